@@ -59,13 +59,13 @@ int32_t callPlain(obThis* session, Call call) {
 
 // The last two arguments of many functions. Texts are copied: the call may run scripts.
 struct Member {
-    ob_obinst* object = nullptr;
-    std::string name;
+    // With this many arguments left: a storage and a name in it, a name alone, or none.
+    Member(Arguments& arguments, int32_t left)
+        : object(left > 1 ? arguments.object() : nullptr), name(left > 0 ? arguments.text() : "") {}
 
-    void read(Arguments& arguments) {
-        object = arguments.object();
-        name = arguments.text();
-    }
+    ob_obinst* const object;
+    const std::string name;
+
     KZROISTORAGE* storage(obThis* session) const { return object ? ole::storageOf(session, object) : nullptr; }
     bool isClosed(obThis* session) const { return object && !storage(session); }
 };
@@ -138,8 +138,7 @@ SYSTEM_FUNCTION(fnOLEPasteSpecial) {
 SYSTEM_FUNCTION(fnOLEInsertClass) {
     Arguments arguments(session, count);
     const std::string className(arguments.text());
-    Member member;
-    if (arguments.hasMore()) member.read(arguments);
+    const Member member(arguments, count - 1);
     return callWith(session, arguments, member, [&](KZROICONTROL* control, KZROISTORAGE* storage, const char* name) {
         const ROIINSERTCLASSINFO info{className.c_str(), storage, name};
         return KZROI_ControlInsertClass(control, &info);
@@ -148,8 +147,7 @@ SYSTEM_FUNCTION(fnOLEInsertClass) {
 
 SYSTEM_FUNCTION(fnOLEInsertObject) {
     Arguments arguments(session, count);
-    Member member;
-    if (arguments.hasMore()) member.read(arguments);
+    const Member member(arguments, count);
     const HWND owner = session->window_data ? session->window_data->activeWindow : 0;
     return insertInto(session, arguments, {.owner = owner}, member, false);
 }
@@ -157,26 +155,20 @@ SYSTEM_FUNCTION(fnOLEInsertObject) {
 SYSTEM_FUNCTION(fnOLEInsertFile) {
     Arguments arguments(session, count);
     const std::string file(arguments.text());
-    Member member;
-    if (arguments.hasMore()) member.read(arguments);
+    const Member member(arguments, count - 1);
     return insertInto(session, arguments, {.file = file.c_str()}, member, true);
 }
 
 SYSTEM_FUNCTION(fnOLELinkTo) {
     Arguments arguments(session, count);
     const std::string file(arguments.text()), item(arguments.hasMore() ? arguments.text() : "");
-    Member member;
-    if (arguments.hasMore()) member.read(arguments);
+    const Member member(arguments, count - 2);
     return insertInto(session, arguments, {.isLink = 1, .file = file.c_str(), .item = item.c_str()}, member, false);
 }
 
 SYSTEM_FUNCTION(fnOLEOpen) {
     Arguments arguments(session, count);
-    Member member;
-    if (count > 1)
-        member.read(arguments);
-    else
-        member.name = arguments.text();
+    const Member member(arguments, count);
     if (count < 2 && refuses(session, "Open")) return 0;   // a file
     const auto open = [](KZROICONTROL* control, KZROISTORAGE* storage, const char* name) {
         const ROIOPENINFO info{.name = name, .storage = storage};
@@ -187,11 +179,7 @@ SYSTEM_FUNCTION(fnOLEOpen) {
 
 SYSTEM_FUNCTION(fnOLESaveAs) {
     Arguments arguments(session, count);
-    Member member;
-    if (count > 1)
-        member.read(arguments);
-    else
-        member.name = arguments.text();
+    const Member member(arguments, count);
     return callWith(session, arguments, member, [](KZROICONTROL* control, KZROISTORAGE* storage, const char* name) {
         const ROISAVEASINFO info{storage, name};
         return KZROI_ControlSaveAs(control, &info);

@@ -9,7 +9,6 @@
 #include "foundation/text/multibyte.h"
 #include "objmgr/instances/instance_fields.h"
 #include "platform/resources.h"
-#include "platform/text.h"
 #include "toolkit/drawing.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/window.h"
@@ -31,15 +30,9 @@ std::string usualText(obThis* session) {
     return text;
 }
 
-// The line of the window's frame, which may be the window itself; null without one.
-FN_CTLDATA* frameWithLine(HWND window) {
-    FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    const WindowState* state = windowStateOf(control);
-    if (state && state->kind == window_sheet) {
-        control = FN_CtlFromHwnd(GetParent(GetParent(window)));
-        state = windowStateOf(control);
-    }
-    return state && state->helpLineHeight ? control : nullptr;
+FN_CTLDATA* frameWithLine(HWND window) {   // null without one
+    FN_CTLDATA* const frame = frameOf(window);
+    return frame && windowStateOf(frame)->helpLineHeight ? frame : nullptr;
 }
 
 void drawText(const FN_CTLDATA& frame, HDC context, RECT place, const std::string& text) {
