@@ -128,7 +128,6 @@ struct TreeViewState : FN_CTLDATA::State {
         if (images) KZImageList_Destroy(images);
         if (stateImages) KZImageList_Destroy(stateImages);
     }
-    std::string editedText, shownText;
     KZ_BITMAPLIST *images = nullptr, *stateImages = nullptr;
     std::vector<LevelPictures> levels;   // from the root's items on
     std::vector<uint32_t> numbers;       // the handle of each item that scripts know (views/tree_view_items.h)

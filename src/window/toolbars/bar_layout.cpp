@@ -45,7 +45,7 @@ void toolbars::measure(FN_TOOLSET& set) {
     m.pictureWidth = set.pictureSize.cx;
     m.pictureHeight = set.pictureSize.cy;
     m.buttonWidth = m.arrow = 5 * border + std::max(textWidth, m.pictureWidth);
-    m.buttonHeight = m.arrowHeight = m.pictureHeight + 2 * (textHeight / 3) + textHeight + 5 * border;
+    m.buttonHeight = m.pictureHeight + 2 * (textHeight / 3) + textHeight + 5 * border;
     m.columnWidth = m.buttonWidth + 1;
     m.rowHeight = m.buttonHeight + 2;
     m.inset = m.separator = 0;

@@ -130,9 +130,9 @@ struct ToolMeasures {
     int32_t inset = 1;   // of the first item, across the bar
     int32_t separator = 6;
     int32_t pictureWidth = 16, pictureHeight = 16;
-    POINT picture{3, 3};                                     // within the button
-    int32_t arrowWidth = 12, arrowHeight = 22, arrow = 23;   // the last: where it begins
-    int32_t widthOf(const FN_TOOLITEM& item) const;          // in a row
+    POINT picture{3, 3};                              // within the button
+    int32_t arrowWidth = 12, arrow = 23;              // the last: where it begins
+    int32_t widthOf(const FN_TOOLITEM& item) const;   // in a row
 };
 
 struct ToolDrag {   // docking.cpp

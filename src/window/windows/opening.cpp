@@ -7,7 +7,6 @@
 #include "engine/error_records.h"
 #include "objmgr/errors.h"
 #include "objmgr/instances/instance_fields.h"
-#include "objmgr/instances/instances.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/upper_layers.h"
@@ -24,7 +23,6 @@
 #include "window/message_loop.h"
 #include "window/tabs/tab_pages.h"
 #include "window/toolbars/toolbars.h"
-#include "window/window_layer.h"
 #include "window/windows/keyboard.h"
 
 using namespace system_classes;
@@ -225,7 +223,6 @@ bool fill(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWND p
     if (const WindowState* frame = state.kind == window_sheet ? windowStateOf(FN_CtlFromHwnd(parent)) : nullptr)
         state.toolbars = frame->toolbars;
     if (creation.callback) {
-        state.hasCustomToolbar = true;
         state.sheetMenu = creation.callback(&creation, window, 1, creation.callbackValue, 0);
         FN_ToolBarBuildFromMenu(session, window, &creation.menu);
         if (state.toolbars) FN_ToolBarSize(state.toolbars, size_anew);

@@ -7,15 +7,11 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
-#include "toolkit/controls.h"
-#include "toolkit/input.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/menu.h"
 #include "toolkit/window.h"
-#include "window/active_objects.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/control_messages.h"
-#include "window/controls/creation.h"
 #include "window/controls/filling.h"
 #include "window/controls/updates.h"
 #include "window/menus/menu_items.h"
@@ -60,12 +56,6 @@ void fill(filling::Fields& fields) {
     data.icon = fields.text(Window::Icon);
     if (!data.icon || !*data.icon) data.icon = "appicon!";
     data.steps = stepsAt(fields, Window::UnitsPerLine);
-    data.showsToolbar = fields.isSet(Window::ToolbarVisible);
-    data.toolbarAlignment = static_cast<uint32_t>(fields.number(Window::ToolbarAlignment));
-    data.toolbarX = fields.number(Window::ToolbarX);
-    data.toolbarY = fields.number(Window::ToolbarY);
-    data.toolbarWidth = fields.number(Window::ToolbarWidth);
-    data.toolbarHeight = fields.number(Window::ToolbarHeight);
     data.isCentered = fields.isSet(Window::Centered);
     fields.state<WindowState>();
 }

@@ -40,14 +40,12 @@ struct WindowData : FN_CTLDATA::Data {
     WindowType type = type_main;
     WindowShape shape = shape_normal;
     ScrollSteps steps;
-    bool showsToolbar = false, isCentered = false;
-    uint32_t toolbarAlignment = 0;
-    int32_t toolbarX = 0, toolbarY = 0, toolbarWidth = 0, toolbarHeight = 0;   // layout units
+    bool isCentered = false;
 };
 
 struct WindowState : FN_CTLDATA::State {
     WindowKind kind = window_main;
-    bool isClosing = false, isAskedToClose = false, isOpened = false, hasCustomToolbar = false;
+    bool isClosing = false, isAskedToClose = false, isOpened = false;
     std::shared_ptr<WaitingScript> opener;   // of a response window; else null
     std::optional<POINT> createdAt;          // until a script gives it a place, which may be the same one
     HWND firstInTabOrder = 0, controlToFocus = 0;
