@@ -8,7 +8,6 @@
 
 #include "platform/near.h"
 #include "platform/within_memory.h"
-#include "toolkit/controls/control.h"
 #include "toolkit/font.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"

@@ -4,14 +4,12 @@
 #include <cstring>
 
 #include "distrib/connections/script_objects.h"
-#include "engine/calls/call_stack.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/run_control.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/group_table.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
@@ -25,7 +23,6 @@
 #include "sessions/lifetime.h"
 #include "sysfunc/files.h"
 #include "sysfunc/mail/mail_sessions.h"
-#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/message_loop.h"
 #include "window/timers.h"

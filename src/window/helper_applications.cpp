@@ -8,15 +8,11 @@
 #include <vector>
 
 #include "engine/calls/routine_execution.h"
-#include "objmgr/instances/holders.h"
-#include "objmgr/session/session_memory.h"
 #include "objmgr/values/values.h"
 #include "platform/lock.h"
 #include "platform/within_memory.h"
 #include "sessions/dispatch.h"
-#include "sessions/request_queue.h"
 #include "toolkit/window.h"
-#include "window/application.h"
 #include "window/runtime.h"
 
 namespace {

@@ -5,7 +5,6 @@
 
 #include "objmgr/classes/variables.h"
 #include "objmgr/instances/instance_fields.h"
-#include "objmgr/session/session_memory.h"
 #include "platform/within_memory.h"
 #include "toolkit/menu.h"
 #include "window/active_objects.h"

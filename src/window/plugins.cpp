@@ -21,7 +21,6 @@
 #include "sessions/request_queue.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
-#include "window/application.h"
 #include "window/embedding/ole_controls.h"
 #include "window/events/dispatch.h"
 #include "window/runtime.h"

@@ -9,7 +9,6 @@
 #include "platform/near.h"
 #include "platform/near_stack.h"
 #include "toolkit/message.h"
-#include "toolkit/window.h"
 #include "velmorandine/automation_objects.h"
 #include "window/active_objects.h"
 #include "window/presentations/rowscape_access.h"

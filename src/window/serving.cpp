@@ -12,7 +12,6 @@
 #include "sessions/runtime_data.h"
 #include "sessions/unfinished.h"
 #include "toolkit/message.h"
-#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/message_loop.h"
 

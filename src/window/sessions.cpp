@@ -24,7 +24,6 @@
 #include "platform/module.h"
 #include "platform/near_stack.h"
 #include "platform/within_memory.h"
-#include "sessions/dispatch.h"
 #include "sessions/lifetime.h"
 #include "sessions/process_manager.h"
 #include "sessions/run.h"

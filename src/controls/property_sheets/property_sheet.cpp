@@ -13,7 +13,6 @@
 #include "toolkit/dialogs/dialog_window.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
-#include "toolkit/user.h"
 
 using namespace platform;
 

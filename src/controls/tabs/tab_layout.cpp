@@ -5,7 +5,6 @@
 
 #include <algorithm>
 
-#include "controls/fonts/fonts.h"
 #include "controls/tabs/tab_window.h"
 #include "toolkit/drawing.h"
 #include "toolkit/list_controls.h"

@@ -6,10 +6,7 @@
 #include <utility>
 
 #include "controls/classes.h"
-#include "controls/views/header.h"
 #include "controls/views/list_view_control.h"
-#include "toolkit/font.h"
-#include "toolkit/input.h"
 #include "toolkit/leaving.h"
 #include "toolkit/look.h"
 

@@ -10,7 +10,6 @@
 #include "controls/views/header.h"
 #include "controls/views/list_view_control.h"
 #include "toolkit/font.h"
-#include "toolkit/look.h"
 #include "toolkit/screen.h"
 
 namespace list_views {

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "controls/views/list_view_control.h"
-#include "platform/text.h"
 #include "toolkit/input.h"
 
 using platform::isDown;

@@ -1,6 +1,5 @@
 // Where the rows of a tree are, and how it is scrolled.
 
-#include "controls/classes.h"
 #include "controls/fonts/fonts.h"
 #include "controls/units.h"
 #include "controls/views/tree_control.h"

@@ -13,7 +13,6 @@
 #include "platform/within_memory.h"
 #include "toolkit/choosing/file_window.h"
 #include "toolkit/user/box_window.h"
-#include "toolkit/window.h"
 
 using namespace platform;
 using namespace platform::choosing;

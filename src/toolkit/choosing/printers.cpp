@@ -16,7 +16,6 @@
 #include "toolkit/common_dialogs.h"
 #include "toolkit/controls.h"
 #include "toolkit/dialogs/own_state.h"
-#include "toolkit/input.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/printing/settings_window.h"
 #include "toolkit/testing_screen.h"

@@ -9,7 +9,6 @@
 #include "toolkit/controls/combo_box.h"
 #include "toolkit/input.h"
 #include "toolkit/leaving.h"
-#include "toolkit/look.h"
 #include "toolkit/message.h"
 #include "toolkit/presenter.h"
 #include "toolkit/windows/activation.h"

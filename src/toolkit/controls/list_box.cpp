@@ -5,9 +5,7 @@
 
 #include "platform/text.h"
 #include "platform/within_memory.h"
-#include "toolkit/font.h"
 #include "toolkit/input.h"
-#include "toolkit/look.h"
 #include "toolkit/windows/classes.h"
 #include "toolkit/windows/input.h"
 

@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/text.h"
 #include "toolkit/controls/list_box.h"
 #include "toolkit/input.h"
 

@@ -3,7 +3,6 @@
 #include "platform/within_memory.h"
 #include "toolkit/controls/control.h"
 #include "toolkit/font.h"
-#include "toolkit/input.h"
 #include "toolkit/windows/classes.h"
 
 using namespace platform;

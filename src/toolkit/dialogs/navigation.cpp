@@ -11,7 +11,6 @@
 #include "platform/within_memory.h"
 #include "toolkit/controls/control.h"
 #include "toolkit/dialogs/dialog_window.h"
-#include "toolkit/font.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/user.h"

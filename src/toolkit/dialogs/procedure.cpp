@@ -3,7 +3,6 @@
 #include "toolkit/controls.h"
 #include "toolkit/dialogs/dialog_window.h"
 #include "toolkit/drawing.h"
-#include "toolkit/font.h"
 #include "toolkit/input.h"
 #include "toolkit/user.h"
 #include "toolkit/windows/classes.h"

@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "platform/within_memory.h"
-#include "toolkit/drawing/bitmap.h"
 #include "toolkit/drawing/dib.h"
 #include "toolkit/drawing/icon.h"
 

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/within_memory.h"
-
 namespace platform::drawing {
 
 namespace {

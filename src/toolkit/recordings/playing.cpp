@@ -14,7 +14,6 @@
 #include "toolkit/drawing/copy.h"
 #include "toolkit/drawing/dib.h"
 #include "toolkit/drawing/regions.h"
-#include "toolkit/drawing/tools.h"
 #include "toolkit/font.h"
 #include "toolkit/recordings/call.h"
 #include "toolkit/recordings/metafile.h"

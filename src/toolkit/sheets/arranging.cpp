@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "toolkit/drawing.h"
 #include "toolkit/sheets/client.h"
 #include "toolkit/windows/placing.h"
 

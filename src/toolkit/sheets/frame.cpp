@@ -5,10 +5,8 @@
 #include <algorithm>
 #include <string>
 
-#include "platform/within_memory.h"
 #include "toolkit/controls/control.h"
 #include "toolkit/drawing.h"
-#include "toolkit/input.h"
 #include "toolkit/menu.h"
 #include "toolkit/sheets/client.h"
 #include "toolkit/sheets/menu_buttons.h"

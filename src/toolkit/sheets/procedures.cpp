@@ -3,7 +3,6 @@
 #include "platform/within_memory.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"
-#include "toolkit/menu.h"
 #include "toolkit/sheets/client.h"
 
 using namespace platform;

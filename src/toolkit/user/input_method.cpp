@@ -2,10 +2,8 @@
 
 #include <string>
 
-#include "platform/hand_out.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
-#include "platform/within_memory.h"
 #include "toolkit/message.h"
 #include "toolkit/testing_screen.h"
 

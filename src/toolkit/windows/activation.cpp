@@ -18,7 +18,6 @@
 #include "toolkit/input.h"
 #include "toolkit/leaving.h"
 #include "toolkit/message.h"
-#include "toolkit/messages/dispatching.h"
 #include "toolkit/messages/message_queue.h"
 #include "toolkit/sheets.h"
 #include "toolkit/windows/frame.h"

@@ -11,7 +11,6 @@
 #include "toolkit/windows/creation.h"
 #include "toolkit/windows/paint_state.h"
 #include "toolkit/windows/person.h"
-#include "toolkit/windows/placing.h"
 #include "toolkit/windows/showing.h"
 #include "toolkit/windows/tree.h"
 

@@ -7,7 +7,6 @@
 #include <atomic>
 #include <cstring>
 
-#include "platform/clock.h"
 #include "platform/hand_out.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"

@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "platform/thread.h"
 #include "toolkit/message.h"
 #include "toolkit/windows/activation.h"
 #include "toolkit/windows/painting.h"

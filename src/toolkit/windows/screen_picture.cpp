@@ -4,7 +4,6 @@
 #include "platform/within_memory.h"
 #include "toolkit/drawing/context.h"
 #include "toolkit/drawing/copy.h"
-#include "toolkit/input.h"
 #include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "toolkit/windows/frame.h"

@@ -3,7 +3,6 @@
 // While the button is down the window has the mouse. An arrow or the track repeats as long as the pointer is over it; the
 // thumb follows the pointer, and the window hears each new position.
 
-#include "platform/within_memory.h"
 #include "toolkit/controls.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"

@@ -8,9 +8,6 @@
 #include <utility>
 
 #include "platform/within_memory.h"
-#include "toolkit/controls.h"
-#include "toolkit/windows/frame.h"
-#include "toolkit/windows/window_contexts.h"
 
 namespace platform::windows {
 

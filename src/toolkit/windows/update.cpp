@@ -9,7 +9,6 @@
 
 #include "platform/thread.h"
 #include "platform/within_memory.h"
-#include "toolkit/message.h"
 #include "toolkit/messages/message_queue.h"
 #include "toolkit/windows/paint_state.h"
 #include "toolkit/windows/painting.h"

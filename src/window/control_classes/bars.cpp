@@ -3,7 +3,6 @@
 
 #include "toolkit/bars.h"
 #include "toolkit/controls.h"
-#include "toolkit/input.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/control_messages.h"
 #include "window/controls/filling.h"

@@ -1,6 +1,5 @@
 #include "window/control_classes/buttons.h"
 
-#include "toolkit/controls.h"
 #include "window/controls/updates.h"
 
 namespace buttons {

@@ -8,7 +8,6 @@
 #include "window/control_classes/control_class.h"
 #include "window/control_classes/item_pictures.h"
 #include "window/controls/control_messages.h"
-#include "window/controls/creation.h"
 #include "window/controls/filling.h"
 #include "window/controls/set_up.h"
 #include "window/controls/updates.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "toolkit/list_controls.h"
 #include "toolkit/look.h"
 #include "toolkit/window.h"
 #include "window/controls/set_up.h"

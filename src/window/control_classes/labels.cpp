@@ -2,7 +2,6 @@
 
 #include <cstring>
 
-#include "controls/look/control_look.h"
 #include "platform/text.h"
 #include "toolkit/controls.h"
 #include "toolkit/window.h"

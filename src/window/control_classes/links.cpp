@@ -2,7 +2,6 @@
 
 #include "toolkit/input.h"
 #include "toolkit/window.h"
-#include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 
 using namespace control_messages;

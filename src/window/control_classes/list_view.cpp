@@ -2,7 +2,6 @@
 
 #include "controls/views/list_view.h"
 #include "toolkit/input_method.h"
-#include "toolkit/window.h"
 #include "window/control_classes/control_class.h"
 #include "window/control_classes/item_pictures.h"
 #include "window/control_classes/views.h"

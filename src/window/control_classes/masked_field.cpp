@@ -5,10 +5,8 @@
 #include "toolkit/input.h"
 #include "toolkit/leaving.h"
 #include "toolkit/message.h"
-#include "toolkit/window.h"
 #include "window/control_classes/text_fields.h"
 #include "window/controls/creation.h"
-#include "window/controls/set_up.h"
 #include "window/controls/updates.h"
 #include "window/events/believed_values.h"
 

@@ -1,17 +1,14 @@
 // Documents and controls of other programs. The control object behind each of them does the work (embedding/ole_controls.h).
 
 #include "window/embedding/ole_controls.h"
-#include "controls/look/control_look.h"
 #include "objmgr/instances/instance_fields.h"
 #include "sessions/runtime_data.h"
 #include "toolkit/controls.h"
-#include "toolkit/list_controls.h"
 #include "toolkit/window.h"
 #include "window/control_classes/buttons.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/creation.h"
 #include "window/controls/filling.h"
-#include "window/controls/set_up.h"
 #include "window/controls/updates.h"
 #include "window/embedding/control_site.h"
 #include "window/embedding/session_objects.h"

@@ -2,12 +2,10 @@
 
 #include "controls/bitmap_colors.h"
 #include "toolkit/controls.h"
-#include "toolkit/window.h"
 #include "window/control_classes/buttons.h"
 #include "window/control_classes/control_class.h"
 #include "window/control_classes/links.h"
 #include "window/controls/filling.h"
-#include "window/controls/set_up.h"
 #include "window/controls/updates.h"
 #include "window/pictures/control_pictures.h"
 #include "window/pictures/drawing.h"

@@ -3,18 +3,15 @@
 #include <span>
 
 #include "controls/bitmap_colors.h"
-#include "objmgr/instances/instance_fields.h"
 #include "toolkit/controls.h"
 #include "toolkit/look.h"
 #include "toolkit/window.h"
 #include "window/control_classes/buttons.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/filling.h"
-#include "window/controls/set_up.h"
 #include "window/controls/updates.h"
 #include "window/dragging/dragging.h"
 #include "window/pictures/control_pictures.h"
-#include "window/pictures/drawing.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 

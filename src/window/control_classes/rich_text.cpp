@@ -3,12 +3,10 @@
 #include <atomic>
 
 #include "controls/choices/colors.h"
-#include "controls/look/control_look.h"
 #include "foundation/files/osfile.h"
 #include "platform/module.h"
 #include "toolkit/input.h"
 #include "toolkit/input_method.h"
-#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/control_messages.h"

@@ -1,6 +1,5 @@
 // What the presentation engine shows: tables and forms in windows, and those that are only kept as data.
 
-#include "controls/look/control_look.h"
 #include "engine/presentation_engine.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"

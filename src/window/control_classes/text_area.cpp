@@ -7,7 +7,6 @@
 #include "toolkit/input_method.h"
 #include "toolkit/window.h"
 #include "window/control_classes/text_fields.h"
-#include "window/controls/creation.h"
 #include "window/controls/set_up.h"
 #include "window/controls/updates.h"
 #include "window/windows/keyboard.h"

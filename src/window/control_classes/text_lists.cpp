@@ -1,12 +1,10 @@
 // Lists of texts, also with a picture beside each.
 
-#include "toolkit/input.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/window.h"
 #include "window/control_classes/control_class.h"
 #include "window/control_classes/item_pictures.h"
 #include "window/controls/control_messages.h"
-#include "window/controls/creation.h"
 #include "window/controls/filling.h"
 #include "window/controls/set_up.h"
 #include "window/controls/updates.h"

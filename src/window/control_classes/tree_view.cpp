@@ -7,7 +7,6 @@
 #include "window/control_classes/control_class.h"
 #include "window/control_classes/item_pictures.h"
 #include "window/control_classes/views.h"
-#include "window/controls/creation.h"
 #include "window/controls/set_up.h"
 #include "window/controls/updates.h"
 #include "window/pictures/resource_cache.h"

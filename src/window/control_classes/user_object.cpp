@@ -2,21 +2,16 @@
 //
 // One that is made of controls passes on to its window what these tell, as if they lay there.
 
-#include "controls/look/control_look.h"
 #include "foundation/text/multibyte.h"
 #include "sessions/runtime_data.h"
-#include "toolkit/controls.h"
-#include "toolkit/list_controls.h"
 #include "toolkit/window.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/control_messages.h"
 #include "window/controls/creation.h"
 #include "window/controls/filling.h"
-#include "window/controls/set_up.h"
 #include "window/controls/updates.h"
 #include "window/dragging/user_objects.h"
 #include "window/embedding/ole_controls.h"
-#include "window/pictures/drawing.h"
 #include "window/tabs/tab_pages.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"

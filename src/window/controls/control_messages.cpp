@@ -5,7 +5,6 @@
 #include "controls/input_modes.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/instances/instance_fields.h"
-#include "toolkit/controls.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/controls/creation.h"

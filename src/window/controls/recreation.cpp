@@ -9,7 +9,6 @@
 #include "sessions/runtime_data.h"
 #include "toolkit/controls.h"
 #include "toolkit/controls/control.h"
-#include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"

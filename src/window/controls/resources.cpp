@@ -6,10 +6,7 @@
 
 #include "controls/choices/colors.h"
 #include "controls/masks/edit_mask.h"
-#include "controls/tabs/tab_control.h"
-#include "controls/views/list_view.h"
 #include "toolkit/controls.h"
-#include "toolkit/input.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"

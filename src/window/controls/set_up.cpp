@@ -1,7 +1,5 @@
 #include "window/controls/set_up.h"
 
-#include "toolkit/bars.h"
-
 void showRightEnd(const FN_CTLDATA& control) {
     if (control.style & WS_HSCROLL && control.extendedStyle & WS_EX_RTLREADING) tell(control, WM_HSCROLL, SB_RIGHT);
 }

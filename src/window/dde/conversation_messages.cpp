@@ -7,7 +7,6 @@
 
 #include "objmgr/session/session_parts.h"
 #include "sessions/runtime_data.h"
-#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/dde/links.h"
 #include "window/dde/messages.h"

@@ -25,7 +25,6 @@
 #include "platform/thread.h"
 #include "platform/within_memory.h"
 #include "toolkit/message.h"
-#include "toolkit/window.h"
 #include "window/dde/links.h"
 #include "window/dde/messages.h"
 #include "window/dde/search.h"

@@ -4,7 +4,6 @@
 
 #include "platform/text.h"
 #include "sessions/runtime_data.h"
-#include "toolkit/message.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/windows/window_data.h"

@@ -6,7 +6,6 @@
 #include "controls/views/list_view.h"
 #include "controls/views/tree_view.h"
 #include "toolkit/input.h"
-#include "toolkit/screen.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/windows/opening.h"

@@ -2,8 +2,6 @@
 
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/upper_layers.h"
-#include "platform/components.h"
-#include "toolkit/embedding/texts.h"
 #include "toolkit/input.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/sheets.h"

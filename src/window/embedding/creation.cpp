@@ -14,8 +14,6 @@
 #include "objmgr/instances/instances.h"
 #include "platform/resources.h"
 #include "platform/text.h"
-#include "sessions/runtime_data.h"
-#include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "window/control_data.h"
 #include "window/embedding/control_site.h"

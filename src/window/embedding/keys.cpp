@@ -14,7 +14,6 @@
 #include "window/embedding/ole_controls.h"
 #include "window/embedding/session_objects.h"
 #include "window/events/dispatch.h"
-#include "window/events/message_events.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 

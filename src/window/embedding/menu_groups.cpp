@@ -7,7 +7,6 @@
 #include "platform/text.h"
 #include "toolkit/menu.h"
 #include "toolkit/sheets.h"
-#include "toolkit/window.h"
 #include "window/embedding/ole_controls.h"
 #include "window/menus/menu_items.h"
 

@@ -5,7 +5,6 @@
 #include "engine/presentation_engine.h"
 #include "toolkit/messages/after_click.h"
 #include "toolkit/sheets.h"
-#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/embedding/ole_controls.h"
 #include "window/embedding/session_objects.h"

@@ -16,12 +16,10 @@
 #include "toolkit/bars.h"
 #include "toolkit/controls.h"
 #include "toolkit/dde.h"
-#include "toolkit/input.h"
 #include "toolkit/input_method.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/look.h"
 #include "toolkit/sheets.h"
-#include "toolkit/window.h"
 #include "window/presentations/presentations.h"
 
 namespace {

@@ -4,7 +4,6 @@
 
 #include "controls/masks/edit_mask.h"
 #include "controls/tabs/tab_control.h"
-#include "engine/calls/routine_execution.h"
 #include "engine/presentation_engine.h"
 #include "foundation/formats/locale_settings.h"
 #include "objmgr/errors.h"
@@ -20,7 +19,6 @@
 #include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
-#include "window/control_data.h"
 #include "window/dragging/dragging.h"
 #include "window/embedding/ole_controls.h"
 #include "window/events/dispatch.h"

@@ -6,8 +6,6 @@
 #include "controls/masks/edit_mask.h"
 #include "controls/masks/values.h"
 #include "objmgr/instances/instance_fields.h"
-#include "objmgr/session/session_memory.h"
-#include "objmgr/values/references.h"
 #include "window/called_control.h"
 #include "window/controls/creation.h"
 

@@ -2,7 +2,6 @@
 // Positions and lengths are bytes, as `Len` counts.
 
 #include "foundation/text/names.h"
-#include "platform/text.h"
 #include "toolkit/controls.h"
 #include "toolkit/controls/control.h"
 #include "window/called_control.h"

@@ -2,7 +2,6 @@
 
 #include "objmgr/instances/instance_fields.h"
 #include "toolkit/menu.h"
-#include "window/active_objects.h"
 #include "window/controls/updates.h"
 #include "window/menus/menu_items.h"
 #include "window/toolbars/toolbars.h"

@@ -3,7 +3,6 @@
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "sessions/runtime_data.h"
-#include "toolkit/input.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/menu.h"
 #include "toolkit/window.h"

@@ -8,7 +8,6 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_parts.h"
 #include "toolkit/menu.h"
-#include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/object_fields.h"

@@ -6,7 +6,6 @@
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
-#include "objmgr/instances/instances.h"
 #include "toolkit/input.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/sheets.h"

@@ -2,7 +2,6 @@
 
 #include "controls/pictures/picture.h"
 #include "objmgr/handlers/call.h"
-#include "objmgr/instances/instance_fields.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"

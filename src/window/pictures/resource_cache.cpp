@@ -13,7 +13,6 @@
 #include "foundation/text/names.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_parts.h"
-#include "platform/text.h"
 #include "sessions/runtime_data.h"
 #include "toolkit/input.h"
 #include "toolkit/pictures.h"

@@ -4,8 +4,6 @@
 #include "engine/presentation_engine.h"
 #include "engine/presentation_events.h"
 #include "objmgr/handlers/call.h"
-#include "objmgr/instances/holders.h"
-#include "objmgr/instances/instances.h"
 #include "platform/near.h"
 #include "sessions/runtime_data.h"
 #include "toolkit/input.h"

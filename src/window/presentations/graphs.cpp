@@ -6,7 +6,6 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "toolkit/controls.h"
-#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/control_classes/buttons.h"
 #include "window/controls/filling.h"

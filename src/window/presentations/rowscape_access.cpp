@@ -5,12 +5,10 @@
 #include <iterator>
 
 #include "engine/presentation_engine.h"
-#include "objmgr/instances/instances.h"
 #include "ole/controls/control_functions.h"
 #include "ole/native_pointers.h"
 #include "platform/counted.h"
 #include "platform/hand_out.h"
-#include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"
 

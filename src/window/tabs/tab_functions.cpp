@@ -5,7 +5,6 @@
 #include "objmgr/classes/classes.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instances.h"
-#include "platform/text.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
 #include "window/dragging/user_objects.h"

@@ -8,8 +8,6 @@
 #include <utility>
 
 #include "controls/tooltip.h"
-#include "platform/near.h"
-#include "platform/within_memory.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
 #include "toolkit/menu.h"

@@ -5,8 +5,6 @@
 
 #include <algorithm>
 
-#include "controls/bitmap_colors.h"
-#include "controls/drawing_helpers.h"
 #include "controls/pictures/picture.h"
 #include "objmgr/instances/instance_fields.h"
 #include "platform/within_memory.h"

@@ -10,7 +10,6 @@
 #include "platform/counted.h"
 #include "platform/resources.h"
 #include "toolkit/menu.h"
-#include "toolkit/window.h"
 #include "velmorandine/utilities.h"
 
 using namespace choices;

@@ -6,7 +6,6 @@
 #include <algorithm>
 
 #include "toolkit/drawing.h"
-#include "toolkit/input.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "window/toolbars/tool_set.h"

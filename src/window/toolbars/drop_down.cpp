@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "controls/classes.h"
 #include "controls/drawing_helpers.h"
 #include "controls/tooltip.h"
 #include "foundation/process/attach.h"

@@ -5,7 +5,6 @@
 #include "controls/bitmap_colors.h"
 #include "controls/choices/colors.h"
 #include "controls/fonts/fonts.h"
-#include "controls/tooltip.h"
 #include "foundation/process/attach.h"
 #include "objmgr/instances/instance_fields.h"
 #include "platform/resources.h"

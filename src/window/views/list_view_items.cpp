@@ -4,7 +4,6 @@
 #include <atomic>
 #include <memory>
 
-#include "foundation/memory/storage.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/values/arguments.h"

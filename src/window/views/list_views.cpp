@@ -6,7 +6,6 @@
 #include <algorithm>
 
 #include "objmgr/values/references.h"
-#include "platform/near.h"
 #include "toolkit/layout_units.h"
 #include "window/called_control.h"
 #include "window/control_data.h"

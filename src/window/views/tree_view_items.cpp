@@ -5,7 +5,6 @@
 #include "objmgr/classes/system_event_table.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
-#include "objmgr/values/arguments.h"
 #include "objmgr/values/values.h"
 #include "platform/near.h"
 #include "platform/text.h"

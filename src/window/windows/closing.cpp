@@ -1,6 +1,5 @@
 // Closing a window: its event Close, the windows within it, and what remains of it when the system has destroyed it.
 
-#include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/upper_layers.h"
@@ -17,7 +16,6 @@
 #include "window/embedding/ole_controls.h"
 #include "window/events/dispatch.h"
 #include "window/events/posted_events.h"
-#include "window/menus/menu_items.h"
 #include "window/object_fields.h"
 #include "window/toolbars/toolbars.h"
 #include "window/windows/opening.h"

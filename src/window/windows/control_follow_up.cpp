@@ -3,7 +3,6 @@
 
 #include <string>
 
-#include "foundation/text/storage_text.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/upper_layers.h"
 #include "toolkit/bars.h"
@@ -13,7 +12,6 @@
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/control_classes/links.h"
-#include "window/control_data.h"
 #include "window/controls/control_messages.h"
 #include "window/events/dispatch.h"
 #include "window/events/running_event.h"

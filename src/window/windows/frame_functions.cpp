@@ -3,7 +3,6 @@
 // Scripts count toolbars from 1 to 16, and their rows and places from 1.
 
 #include "objmgr/handlers/call.h"
-#include "objmgr/values/references.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"

@@ -7,7 +7,6 @@
 #include <string>
 
 #include "foundation/text/multibyte.h"
-#include "objmgr/classes/arrays.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
@@ -16,7 +15,6 @@
 #include "toolkit/common_dialogs.h"
 #include "toolkit/drawing.h"
 #include "toolkit/font.h"
-#include "toolkit/input.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 
