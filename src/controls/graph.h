@@ -51,21 +51,8 @@ struct GRAPH_AXIS {
     SH_TIME setting24, setting25;
 };
 
-struct GRAPH_SETTINGS {   // all of a graph's object, but for what every control has
-    int32_t kind;
-    uint32_t shadeColor;   // a colour word
-    int32_t unused8;
-    int16_t overlap, unused14, gap, unused18;   // a gap of -1 suits the graph
-    GRAPH_LOOK titleLook;
-    int32_t elevation, rotation, perspective, depth;
-    GRAPH_AXIS axes[3];   // categories, values, series
-    int32_t legend;
-    GRAPH_LOOK legendLook;
-    int32_t showsFocus, seriesOrder, categoryOrder;
-    GRAPH_LOOK extraLook;   // of what stands on the shapes
-};
-
-struct GRAPH_CREATION {
+struct
+    GRAPH_CREATION {   // the axes are those of categories, values and series; the last look is that of what stands on the shapes
     int32_t suitsGap;   // then the gap is 0
     HWND window;
     int32_t kind, width, height;
@@ -86,9 +73,6 @@ struct GRAPH_CREATION {
 static_assert(sizeof(GRAPH_LOOK) == 94 && offsetof(GRAPH_LOOK, font) == 26 && offsetof(GRAPH_LOOK, text) == 86);
 static_assert(sizeof(GRAPH_AXIS) == 306 && offsetof(GRAPH_AXIS, labelLook) == 84 &&
               offsetof(GRAPH_AXIS, setting24) == 282);
-static_assert(sizeof(GRAPH_SETTINGS) == 1252 && offsetof(GRAPH_SETTINGS, gap) == 16 &&
-              offsetof(GRAPH_SETTINGS, axes) == 130 && offsetof(GRAPH_SETTINGS, legend) == 1048 &&
-              offsetof(GRAPH_SETTINGS, extraLook) == 1158);
 static_assert(sizeof(GRAPH_CREATION) == 1372 && offsetof(GRAPH_CREATION, overlap) == 52 &&
               offsetof(GRAPH_CREATION, axes) == 64 && offsetof(GRAPH_CREATION, titleLook) == 1076 &&
               offsetof(GRAPH_CREATION, legend) == 1172 && offsetof(GRAPH_CREATION, extraLook) == 1278);

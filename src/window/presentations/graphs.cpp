@@ -1,6 +1,6 @@
 #include "window/presentations/graphs.h"
 
-#include <algorithm>
+#include <initializer_list>
 
 #include "engine/presentation_engine.h"
 #include "objmgr/instances/instance_fields.h"
@@ -89,11 +89,8 @@ void readAxis(obThis* session, const filling::Fields& graph, uint32_t field, GRA
     axis.setting6 = static_cast<int16_t>(part->number(GrAxis::Setting6));
     for (uint32_t i = 0; i < std::extent_v<decltype(axis.settings)>; ++i)
         axis.settings[i] = part->number(GrAxis::Setting7 + i);
-    GRAPH_LOOK look;
-    readLook(session, *part.operator->(), GrAxis::LabelAttributes, look);
-    axis.labelLook = look;
-    readLook(session, *part.operator->(), GrAxis::TextAttributes, look);
-    axis.textLook = look;
+    readLook(session, *part.operator->(), GrAxis::LabelAttributes, axis.labelLook);
+    readLook(session, *part.operator->(), GrAxis::TextAttributes, axis.textLook);
     axis.setting21 = part->number(GrAxis::Setting21);
     axis.setting22 = part->number(GrAxis::Setting22);
     axis.setting23 = static_cast<int16_t>(part->number(GrAxis::Setting23));
@@ -113,29 +110,25 @@ void fill(filling::Fields& fields) {
     fields.enabled(GraphControl::Enabled);
     fields.borderIf(GraphControl::Border, GraphControl::BorderStyle);
     fields.control().text = fields.text(GraphControl::Title);
-    GRAPH_SETTINGS& settings = fields.data<GraphData>().settings;
+    auto& data = fields.data<GraphData>();
+    data.showsFocus = fields.isSet(GraphControl::FocusFrame);
+    GRAPH_CREATION& settings = data.settings;
     settings.kind = fields.number(GraphControl::GraphKind);
     settings.shadeColor = fields.word(GraphControl::ShadeColor);
     settings.overlap = static_cast<int16_t>(fields.number(GraphControl::Overlap));
     settings.gap = static_cast<int16_t>(fields.number(GraphControl::Gap));
-    GRAPH_LOOK look;
-    readLook(session, fields, GraphControl::TitleAttributes, look);
-    settings.titleLook = look;
-    settings.elevation = fields.number(GraphControl::Elevation);
-    settings.rotation = fields.number(GraphControl::Rotation);
-    settings.perspective = fields.number(GraphControl::Perspective);
-    settings.depth = fields.number(GraphControl::Depth);
+    readLook(session, fields, GraphControl::TitleAttributes, settings.titleLook);
+    settings.elevation = static_cast<int16_t>(fields.number(GraphControl::Elevation));
+    settings.rotation = static_cast<int16_t>(fields.number(GraphControl::Rotation));
+    settings.perspective = static_cast<int16_t>(fields.number(GraphControl::Perspective));
+    settings.depth = static_cast<int16_t>(fields.number(GraphControl::Depth));
     for (uint32_t i = 0; i < axis_count; ++i)
         readAxis(session, fields, GraphControl::CategoryAxis + i, settings.axes[i]);
     settings.legend = fields.number(GraphControl::Legend);
-    readLook(session, fields, GraphControl::LegendAttributes, look);
-    settings.legendLook = look;
-    settings.showsFocus = fields.isSet(GraphControl::FocusFrame);
+    readLook(session, fields, GraphControl::LegendAttributes, settings.legendLook);
     settings.seriesOrder = orderOf(fields.number(GraphControl::SeriesOrder));
     settings.categoryOrder = orderOf(fields.number(GraphControl::CategoryOrder));
-    if (readLook(session, fields, GraphControl::ExtraAttributes, look))
-        settings.extraLook = look;
-    else
+    if (!readLook(session, fields, GraphControl::ExtraAttributes, settings.extraLook))
         settings.extraLook = settings.legendLook;
     fields.state<GraphState>();
 }
@@ -161,30 +154,16 @@ void makeParts(obThis* session, ob_obinst* graph) {
 void setUp(obThis* session, FN_CTLDATA& control) {
     uint32_t& graph = stateOf<GraphState>(control).graph;
     if (graph || !entries().BGR_ReCreateGraph) return;
-    const GRAPH_SETTINGS& settings = dataOf<GraphData>(control).settings;
-    GRAPH_CREATION creation{};
-    creation.suitsGap = settings.gap == -1;
+    GRAPH_CREATION creation = dataOf<GraphData>(control).settings;
+    creation.suitsGap = creation.gap == -1;
+    if (creation.suitsGap) creation.gap = 0;
     creation.window = control.window;
-    creation.kind = knownKind(settings.kind);
+    creation.kind = knownKind(creation.kind);
     creation.width = control.width;
     creation.height = control.height;
     creation.title = known(control.text);
     creation.textColor = FN_ColorFromWord(control.textColor);
-    creation.shadeColor = settings.shadeColor;
     creation.backColor = FN_ColorFromWord(control.backColor);
-    creation.overlap = settings.overlap;
-    creation.gap = settings.gap == -1 ? int16_t{0} : settings.gap;
-    creation.elevation = static_cast<int16_t>(settings.elevation);
-    creation.rotation = static_cast<int16_t>(settings.rotation);
-    creation.perspective = static_cast<int16_t>(settings.perspective);
-    creation.depth = static_cast<int16_t>(settings.depth);
-    std::copy_n(settings.axes, axis_count, creation.axes);
-    creation.titleLook = settings.titleLook;
-    creation.legend = settings.legend;
-    creation.legendLook = settings.legendLook;
-    creation.seriesOrder = settings.seriesOrder;
-    creation.categoryOrder = settings.categoryOrder;
-    creation.extraLook = settings.extraLook;
     graph = entries().BGR_ReCreateGraph(session, session->heap, &creation);
     if (graph && control.instance) makeParts(session, control.instance);
 }
@@ -200,7 +179,7 @@ enum : int32_t { look_title = 1, look_axis_text = 2, look_axis_label = 5, look_l
 enum : int32_t { slot_title = 0, slot_legend = 1, slot_first_axis = 2, slots_per_axis = 3, slot_extra = 11 };
 
 // A part by its slot (`FN_ActObjFindGraphPart`). An axis brings the looks of its texts.
-void tellPart(uint32_t graph, const GRAPH_SETTINGS& settings, int32_t slot) {
+void tellPart(uint32_t graph, const GRAPH_CREATION& settings, int32_t slot) {
     const auto& engine = entries();
     const auto tellLook = [&](int32_t number, const GRAPH_LOOK& look) {
         engine.BGR_SetDisplayAttributes(graph, number, &look);
@@ -224,7 +203,7 @@ int32_t slotOf(uint32_t field) {
 
 void follow(obThis* session, FN_CTLDATA* control, uint32_t field) {
     FN_CtlRefill(session, control);
-    const GRAPH_SETTINGS& settings = dataOf<GraphData>(*control).settings;
+    const GRAPH_CREATION& settings = dataOf<GraphData>(*control).settings;
     const auto& engine = entries();
     if (const uint32_t graph = stateOf<GraphState>(*control).graph) {
         const auto number = [](int32_t value) { return static_cast<uintptr_t>(static_cast<intptr_t>(value)); };
@@ -283,7 +262,7 @@ bool draw(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
                                 item.place.bottom);
     else
         drawMissing(item);
-    drawFocus(item, dataOf<GraphData>(control).settings.showsFocus, 1);
+    drawFocus(item, dataOf<GraphData>(control).showsFocus, 1);
     return true;
 }
 

@@ -9,7 +9,8 @@
 #include "window/control_data.h"
 
 struct GraphData : FN_CTLDATA::Data {
-    GRAPH_SETTINGS settings{};   // its texts are the object's own
+    GRAPH_CREATION settings{};   // what its object says; the texts are that one's own
+    bool showsFocus = false;
 };
 struct GraphState : FN_CTLDATA::State {
     uint32_t graph = 0;   // the engine's; 0 without one
