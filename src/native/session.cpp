@@ -136,10 +136,8 @@ private:
         obThis* base = templateFor(machineCode);
         STG_CONTEXT* memory = base ? kzstg_begin(0) : nullptr;
         if (memory) {
-            std::vector<const char*> names;
             const std::vector<std::string> libraries = splitLibraries(textOf(libraries_.get()));
-            for (const std::string& name : libraries) names.push_back(name.c_str());
-            runtime_ = newRuntime(application, names, memory, machineCode, base);
+            runtime_ = newRuntime(application, pointersTo(libraries), memory, machineCode, base);
             if (runtime_)
                 memory_ = memory;
             else

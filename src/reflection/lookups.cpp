@@ -7,6 +7,7 @@
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/work_text.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/groups/library_list.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/values/types.h"
 #include "velmorandine/inspection.h"
@@ -41,9 +42,7 @@ ob_group_class_id findClassId(obThis* session, const char* name) {
 }   // namespace
 
 TypeInfoSession* sessionFor(obThis* session, const std::vector<std::string>& libraries) {
-    std::vector<const char*> names;
-    for (const std::string& library : libraries) names.push_back(library.c_str());
-    return ob_get_typeinfo_session(session, names.data(), static_cast<uint32_t>(names.size()));
+    return ob_get_typeinfo_session(session, pointersTo(libraries).data(), static_cast<uint32_t>(libraries.size()));
 }
 
 TypeDefinition* findClass(TypeInfoSession* types, const char* name) {

@@ -49,10 +49,9 @@ Application applicationOf(ob_session_object* main) {
 }
 
 HRESULT create(const Application& application, ob_session_object** out) {
-    std::vector<const char*> names;
-    for (const std::string& library : application.libraries) names.push_back(library.c_str());
     return ob_create_session_object(application.module, application.name.empty() ? nullptr : application.name.c_str(),
-                                    names.data(), static_cast<int32_t>(names.size()), application.runtimeKind,
+                                    pointersTo(application.libraries).data(),
+                                    static_cast<int32_t>(application.libraries.size()), application.runtimeKind,
                                     application.main.get(), out);
 }
 

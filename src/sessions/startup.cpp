@@ -114,9 +114,7 @@ ob_group_class_id startup::ob_init_executable_from_entry(obThis* session, const 
     if (entry.failed()) return failToStart(session, error_no_application, "");
 
     if (!mayTrace) session->runtime_flags |= runtime_no_traces;
-    std::vector<const char*> names;
-    for (const std::string& each : libraries) names.push_back(each.c_str());
-    ob_set_liblist(session, names.data(), static_cast<int32_t>(names.size()));
+    ob_set_liblist(session, pointersTo(libraries).data(), static_cast<int32_t>(libraries.size()));
     if (groupCount && session->loader) session->loader->InitGroupTable(session, groups, groupCount);
     if (!openSystemClasses(session)) return failToStart(session, error_no_system_classes, "");
 

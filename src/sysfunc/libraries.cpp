@@ -272,12 +272,6 @@ std::vector<std::string> librariesIn(std::string_view list) {
     return names;
 }
 
-std::vector<const char*> pointersTo(const std::vector<std::string>& names) {
-    std::vector<const char*> pointers;
-    for (const std::string& each : names) pointers.push_back(each.c_str());
-    return pointers;
-}
-
 }   // namespace
 
 SYSTEM_FUNCTION(fnSetLibraryList) {

@@ -154,6 +154,12 @@ std::string libraries::besideApplication(const std::string& library) {
     return platform::systemPath(platform::programFolder() + library);
 }
 
+std::vector<const char*> libraries::pointersTo(const std::vector<std::string>& names) {
+    std::vector<const char*> pointers;
+    for (const std::string& name : names) pointers.push_back(name.c_str());
+    return pointers;
+}
+
 // ---- nodes
 
 OB_LIBLIST_NODE* libraries::ob_new_liblist_node(obThis* session, SH_LIST* list, const char* name, uint32_t kind) {
