@@ -31,19 +31,6 @@ struct BoundObjects {
     static void loseObject(ScriptBoundObject* native) { native->lostObject(); }
 };
 
-namespace {
-
-// Few sessions ever have such objects.
-struct BoundPart {
-    std::unique_ptr<BoundObjects> objects;
-};
-
-BoundObjects* objectsOf(obThis* session) {
-    return partOf<BoundPart>(session).objects.get();
-}
-
-}   // namespace
-
 ScriptBoundObject::~ScriptBoundObject() {
     bind(session_, nullptr);
 }
@@ -60,36 +47,31 @@ void ScriptBoundObject::bind(obThis* session, ob_obinst* instance) {
     if (key_) {
         obThis* before = session_;
         if (object_) ob_set_ulong_field(before, object_, 0, 0);
-        objectsOf(before)->part(key_);
+        partOf<BoundObjects>(before).part(key_);
     }
     if (!instance) return;
-    std::unique_ptr<BoundObjects>& objects = partOf<BoundPart>(session).objects;
-    if (!objects) objects = std::make_unique<BoundObjects>();
-    if (ScriptBoundObject* other = objects->part(instance)) BoundObjects::loseObject(other);
-    objects->natives[instance] = this;
+    auto& objects = partOf<BoundObjects>(session);
+    if (ScriptBoundObject* other = objects.part(instance)) BoundObjects::loseObject(other);
+    objects.natives[instance] = this;
     session_ = session;
-    number_ = ++objects->lastNumber ? objects->lastNumber : ++objects->lastNumber;
+    number_ = ++objects.lastNumber ? objects.lastNumber : ++objects.lastNumber;
     if (holdsFirmly_) ob_insert_instance_ref(session, instance, &object_);
     object_ = key_ = instance;
     ob_set_ulong_field(session, instance, 0, number_);
 }
 
 ScriptBoundObject* bound_objects::nativeOf(obThis* session, ob_obinst* instance) {
-    const BoundObjects* objects = instance ? objectsOf(session) : nullptr;
-    if (!objects) return nullptr;
-    const auto found = objects->natives.find(instance);
-    return found != objects->natives.end() && objects->isNative(*found->second, session, instance) ? found->second
-                                                                                                   : nullptr;
+    const auto& objects = partOf<BoundObjects>(session);
+    const auto found = objects.natives.find(instance);
+    return found != objects.natives.end() && objects.isNative(*found->second, session, instance) ? found->second
+                                                                                                 : nullptr;
 }
 
 void bound_objects::release(obThis* session, ob_obinst* instance) {
-    BoundObjects* objects = objectsOf(session);
-    if (ScriptBoundObject* native = objects ? objects->part(instance) : nullptr) BoundObjects::loseObject(native);
+    if (ScriptBoundObject* native = partOf<BoundObjects>(session).part(instance)) BoundObjects::loseObject(native);
 }
 
 void bound_objects::releaseAll(obThis* session) {
-    while (BoundObjects* objects = objectsOf(session)) {
-        if (objects->natives.empty()) return;
-        release(session, const_cast<ob_obinst*>(objects->natives.begin()->first));
-    }
+    const auto& natives = partOf<BoundObjects>(session).natives;
+    while (!natives.empty()) release(session, const_cast<ob_obinst*>(natives.begin()->first));
 }

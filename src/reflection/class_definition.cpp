@@ -56,11 +56,9 @@ HRESULT giveCount(ClassMembers* members, List list, int32_t& out) {
 }
 
 template <class List, class Kind>
-HRESULT giveItem(ClassMembers* members, List list, int32_t index, Kind*& out) {
+HRESULT giveMember(ClassMembers* members, List list, int32_t index, Kind*& out) {
     out = nullptr;
-    if (!members || index < 0 || static_cast<size_t>(index) >= (members->*list)().size()) return definition_missing;
-    out = (members->*list)()[static_cast<size_t>(index)].get();
-    return S_OK;
+    return members ? giveItem((members->*list)(), index, out) : definition_missing;
 }
 
 }   // namespace
@@ -75,13 +73,13 @@ HRESULT ClassDefinition::getNestedClassCount(int32_t& out) const {
     return giveCount(members(), &ClassMembers::nestedClasses, out);
 }
 HRESULT ClassDefinition::getVariable(int32_t index, VariableDefinition*& out) const {
-    return giveItem(members(), &ClassMembers::variables, index, out);
+    return giveMember(members(), &ClassMembers::variables, index, out);
 }
 HRESULT ClassDefinition::getScript(int32_t index, ScriptDefinition*& out) const {
-    return giveItem(members(), &ClassMembers::scripts, index, out);
+    return giveMember(members(), &ClassMembers::scripts, index, out);
 }
 HRESULT ClassDefinition::getNestedClass(int32_t index, TypeDefinition*& out) const {
-    return giveItem(members(), &ClassMembers::nestedClasses, index, out);
+    return giveMember(members(), &ClassMembers::nestedClasses, index, out);
 }
 
 // ---- others

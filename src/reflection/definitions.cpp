@@ -188,12 +188,9 @@ HRESULT EnumerationDefinition::getItemCount(int32_t& out) {
 }
 
 HRESULT EnumerationDefinition::getItem(int32_t index, EnumerationItemDefinition*& out) {
-    out = nullptr;
     const HRESULT loaded = loadItems();
-    if (loaded < 0) return loaded;
-    if (index < 0 || static_cast<size_t>(index) >= items_.size()) return definition_missing;
-    out = items_[static_cast<size_t>(index)].get();
-    return S_OK;
+    const HRESULT found = giveItem(items_, index, out);
+    return loaded < 0 ? loaded : found;
 }
 
 }   // namespace reflection

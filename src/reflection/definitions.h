@@ -89,6 +89,14 @@ private:
     Kind* definition_ = nullptr;
 };
 
+// One of those that a description keeps. Null, and missing, for an index that it hasn't.
+template <class Kind, class Out>
+HRESULT giveItem(const std::vector<Kept<Kind>>& items, int32_t index, Out*& out) {
+    const bool isThere = index >= 0 && static_cast<size_t>(index) < items.size();
+    out = isThere ? items[static_cast<size_t>(index)].get() : nullptr;
+    return isThere ? S_OK : definition_missing;
+}
+
 // ---- types
 
 enum Category : int32_t { category_simple = 0, category_enumeration = 1, category_class = 2 };

@@ -187,17 +187,6 @@ HRESULT ScriptDefinition::getCardinality(CardinalityDefinition*& out) {
     return S_OK;
 }
 
-namespace {
-
-template <class Kind, class Out>
-HRESULT giveItem(const std::vector<Kept<Kind>>& items, int32_t index, Out*& out) {
-    const bool isThere = index >= 0 && static_cast<size_t>(index) < items.size();
-    out = isThere ? items[static_cast<size_t>(index)].get() : nullptr;
-    return isThere ? S_OK : definition_missing;
-}
-
-}   // namespace
-
 HRESULT ScriptDefinition::getArgument(int32_t index, VariableDefinition*& out) {
     const PrototypePlace found = prototype();
     for (uint16_t i = 0; found && arguments_.size() < found.record->argumentCount(); ++i)

@@ -27,43 +27,20 @@ struct TypeInfoCache {
 
 namespace {
 
-struct TypeInfoPart {
-    std::unique_ptr<TypeInfoCache> cache;
-};
-
-TypeInfoCache* cacheOf(obThis* session) {
-    return partOf<TypeInfoPart>(session).cache.get();
-}
-
-// Making and ending a session changes the thread's current one.
-class CurrentSession {
-public:
-    CurrentSession() : session_(rt_get_current_this()) {}
-    ~CurrentSession() {
-        if (session_) rt_add_task(session_);
-    }
-    CurrentSession(const CurrentSession&) = delete;
-    CurrentSession& operator=(const CurrentSession&) = delete;
-
-private:
-    obThis* session_;
-};
-
+// The thread's current session stays the one that it is.
 void endPrivate(obThis* session) {
-    const CurrentSession current;
+    obThis* const current = rt_get_current_this();
     STG_CONTEXT* heap = session->heap;
     rt_stop_run(session);
     ob_unshare_typedef_group(session);
     ob_mgr_terminate(session);
     kzstg_end(heap);
+    if (current) rt_add_task(current);
 }
 
 // Without windows, and in p-code: it only reads. Its application is the one of sessions that have none.
 obThis* makePrivate(obThis* owner, const std::vector<std::string>& libraries) {
-    const CurrentSession current;
     const MakingSessions making(owner);
-    std::vector<const char*> names;
-    for (const std::string& library : libraries) names.push_back(library.c_str());
     STG_CONTEXT* heap = kzstg_begin_allocflags(0, 0x2002);
     if (!heap) return nullptr;
     kzstg_set_pool_name(heap, nullptr, "Type Information");
@@ -76,7 +53,7 @@ obThis* makePrivate(obThis* owner, const std::vector<std::string>& libraries) {
     session->runtime_flags |= runtime_deployed;
     session->design_time = 0;
     rt_init(session, heap);
-    ob_set_liblist(session, names.data(), static_cast<int32_t>(names.size()));
+    ob_set_liblist(session, pointersTo(libraries).data(), static_cast<int32_t>(libraries.size()));
     rt_start_run(session);
     if (!ob_share_typedef_group(session, owner)) {
         endPrivate(session);
@@ -114,11 +91,10 @@ int32_t TypeInfoSession::release() {
 
 void TypeInfoSession::end() {
     members_.clear();
-    if (obThis* owner = std::exchange(owner_, nullptr))
-        if (TypeInfoCache* cache = cacheOf(owner)) {
-            std::erase(cache->kept, this);
-            std::erase(cache->all, this);
-        }
+    if (obThis* owner = std::exchange(owner_, nullptr)) {
+        std::erase(partOf<TypeInfoCache>(owner).kept, this);
+        std::erase(partOf<TypeInfoCache>(owner).all, this);
+    }
     obThis* runtime = std::exchange(runtime_, nullptr);
     if (!runtime || !isPrivate()) return;
     endPrivate(runtime);
@@ -135,17 +111,16 @@ void TypeInfoSession::leaveCache() {
 TypeInfoSession* ob_get_typeinfo_session(obThis* session, const char* const* libraries, uint32_t count) try {
     std::vector<std::string> wanted;
     if (libraries) wanted.assign(libraries, libraries + count);
-    std::unique_ptr<TypeInfoCache>& cache = partOf<TypeInfoPart>(session).cache;
-    if (!cache) cache = std::make_unique<TypeInfoCache>();
-    for (TypeInfoSession* known : cache->kept)
+    auto& cache = partOf<TypeInfoCache>(session);
+    for (TypeInfoSession* known : cache.kept)
         if (known->libraries() == wanted) return known;
-    cache->kept.reserve(cache->kept.size() + 1);
-    cache->all.reserve(cache->all.size() + 1);
+    cache.kept.reserve(cache.kept.size() + 1);
+    cache.all.reserve(cache.all.size() + 1);
     obThis* runtime = wanted.empty() ? session : makePrivate(session, wanted);
     if (!runtime) return nullptr;
     auto* made = new TypeInfoSession(session, runtime, std::move(wanted));
-    cache->kept.push_back(made);
-    cache->all.push_back(made);
+    cache.kept.push_back(made);
+    cache.all.push_back(made);
     return made;
 } catch (const std::exception&) {
     return nullptr;
@@ -165,11 +140,11 @@ void ob_free_typeinfo_session_list(TypeInfoCache* cache) {
 
 void ob_free_typeinfo_sessions(obThis* session) {
     bound_objects::releaseAll(session);
-    if (TypeInfoCache* cache = cacheOf(session)) ob_free_typeinfo_session_list(cache);
+    ob_free_typeinfo_session_list(&partOf<TypeInfoCache>(session));
 }
 
 void ob_end_typeinfo_sessions(obThis* session) {
     ob_free_typeinfo_sessions(session);
-    TypeInfoCache* cache = cacheOf(session);
-    while (cache && !cache->all.empty()) cache->all.back()->end();
+    const auto& all = partOf<TypeInfoCache>(session).all;
+    while (!all.empty()) all.back()->end();
 }

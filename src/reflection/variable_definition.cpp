@@ -43,9 +43,7 @@ HRESULT CardinalityDefinition::getDimensions(int32_t& out) const {
     return S_OK;
 }
 HRESULT CardinalityDefinition::getBounds(int32_t index, ArrayBoundsDefinition*& out) {
-    const bool isThere = index >= 0 && static_cast<size_t>(index) < bounds_.size();
-    out = isThere ? bounds_[static_cast<size_t>(index)].get() : nullptr;
-    return isThere ? S_OK : definition_missing;
+    return giveItem(bounds_, index, out);
 }
 
 HRESULT CardinalityDefinition::getItem(int32_t index, ArrayBoundsDefinition*& out) {
@@ -75,6 +73,10 @@ HRESULT VariableDefinition::getKind(int32_t& out) const {
 HRESULT VariableDefinition::getIsLocallyDefined(int32_t& out) const {
     out = kind_ == variable_instance && runtime() && scopeOf(declaredType().handle) == scope_group;
     return kind_ == variable_instance ? S_OK : definition_not_applicable;
+}
+HRESULT VariableDefinition::refuse(int32_t& out) {
+    out = 0;
+    return definition_unsupported;
 }
 HRESULT VariableDefinition::getIsUserDefined(int32_t& out) const {
     out = runtime() && place_.group != runtime()->typedef_group_id;
@@ -172,11 +174,6 @@ HRESULT MemberVariableDefinition::getInitialValue(OB_DATA_NODE& out, OB_GROUP*& 
     return S_OK;
 }
 
-HRESULT MemberVariableDefinition::getArgumentKind(int32_t& out) const {
-    out = 0;
-    return definition_unsupported;
-}
-
 // A control is an object that its window declares with a class of its own.
 HRESULT MemberVariableDefinition::getIsControl(int32_t& out) const {
     constexpr ob_class_hndl visual_class = system_classes::GraphicObject::class_code;
@@ -225,34 +222,6 @@ HRESULT ArgumentDefinition::getArgumentKind(int32_t& out) const {
     const OB_PROTO_ARG* argument = prototypeAt(runtime(), place_, prototype_).argument(index_);
     out = argument ? items[argument->passMode()] : 1;
     return argument ? S_OK : definition_missing;
-}
-
-namespace {
-
-HRESULT refuse(int32_t& out) {
-    out = 0;
-    return definition_unsupported;
-}
-
-}   // namespace
-
-HRESULT ArgumentDefinition::getOverridesAncestorValue(int32_t& out) const {
-    return refuse(out);
-}
-HRESULT ArgumentDefinition::getReadAccess(int32_t& out) const {
-    return refuse(out);
-}
-HRESULT ArgumentDefinition::getWriteAccess(int32_t& out) const {
-    return refuse(out);
-}
-HRESULT ArgumentDefinition::getIsConstant(int32_t& out) const {
-    return refuse(out);
-}
-HRESULT ArgumentDefinition::getIsControl(int32_t& out) const {
-    return refuse(out);
-}
-HRESULT ArgumentDefinition::getInitialValue(OB_DATA_NODE&, OB_GROUP*&) const {
-    return definition_unsupported;
 }
 
 PropertyPairs ArgumentDefinition::properties() const {

@@ -65,14 +65,15 @@ public:
     uint16_t ownerGroup() const override { return ownerGroup_; }
 
     virtual HRESULT getName(std::string& out) const = 0;
-    virtual HRESULT getOverridesAncestorValue(int32_t& out) const = 0;
-    virtual HRESULT getReadAccess(int32_t& out) const = 0;   // an item of MemberAccess, as the next
-    virtual HRESULT getWriteAccess(int32_t& out) const = 0;
-    virtual HRESULT getIsConstant(int32_t& out) const = 0;
+    // What a kind of variable doesn't have is refused.
+    virtual HRESULT getOverridesAncestorValue(int32_t& out) const { return refuse(out); }
+    virtual HRESULT getReadAccess(int32_t& out) const { return refuse(out); }   // an item of MemberAccess, as the next
+    virtual HRESULT getWriteAccess(int32_t& out) const { return refuse(out); }
+    virtual HRESULT getIsConstant(int32_t& out) const { return refuse(out); }
     // What has data is a position in the pool of constants of that group, or 0.
-    virtual HRESULT getInitialValue(OB_DATA_NODE& out, OB_GROUP*& group) const = 0;
-    virtual HRESULT getArgumentKind(int32_t& out) const = 0;   // an item of ArgumentPassing
-    virtual HRESULT getIsControl(int32_t& out) const = 0;
+    virtual HRESULT getInitialValue(OB_DATA_NODE&, OB_GROUP*&) const { return definition_unsupported; }
+    virtual HRESULT getArgumentKind(int32_t& out) const { return refuse(out); }   // an item of ArgumentPassing
+    virtual HRESULT getIsControl(int32_t& out) const { return refuse(out); }
 
     HRESULT getType(TypeDefinition*& out);                 // kept by this description
     HRESULT getCardinality(CardinalityDefinition*& out);   // kept by this description
@@ -92,6 +93,8 @@ protected:
     const uint16_t ownerGroup_;
 
 private:
+    static HRESULT refuse(int32_t& out);
+
     Kept<TypeDefinition> type_;
     Kept<CardinalityDefinition> cardinality_;
 };
@@ -115,7 +118,6 @@ public:
     HRESULT getWriteAccess(int32_t& out) const override;
     HRESULT getIsConstant(int32_t& out) const override;
     HRESULT getInitialValue(OB_DATA_NODE& out, OB_GROUP*& group) const override;
-    HRESULT getArgumentKind(int32_t& out) const override;
     HRESULT getIsControl(int32_t& out) const override;
     HRESULT getIsUserDefined(int32_t& out) const override;
     PropertyPairs properties() const override;
@@ -141,13 +143,7 @@ public:
         : VariableDefinition(types, variable_argument, place, ownerGroup), prototype_(prototype), index_(index) {}
 
     HRESULT getName(std::string& out) const override;
-    HRESULT getOverridesAncestorValue(int32_t& out) const override;
-    HRESULT getReadAccess(int32_t& out) const override;
-    HRESULT getWriteAccess(int32_t& out) const override;
-    HRESULT getIsConstant(int32_t& out) const override;
-    HRESULT getInitialValue(OB_DATA_NODE& out, OB_GROUP*& group) const override;
     HRESULT getArgumentKind(int32_t& out) const override;
-    HRESULT getIsControl(int32_t& out) const override;
     PropertyPairs properties() const override;
 
 protected:
