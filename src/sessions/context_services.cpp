@@ -28,6 +28,7 @@
 namespace {
 
 using namespace context;
+using namespace sysfunc;
 
 constexpr uint32_t availability_field = system_classes::ContextInformation::Availability,
                    host_field = system_classes::ContextInformation::HostObject,
@@ -145,15 +146,8 @@ bool context::isOfHost(obThis* session, const ob_obinst* service, uint32_t addre
     return found != services.end() && found->second == address;
 }
 
-int32_t context::giveResult(obThis* session, int16_t result, bool null) {
-    OB_DATA_NODE value;
-    value.set(static_cast<uint16_t>(result), short_flags | (null ? cell_null : 0), type_integer);
-    ot_set_return_val(session, &value);
-    return 1;
-}
-
 void context::releaseHost(obThis* session, uint32_t field) {
-    ob_obinst* service = sysfunc::calledObject(session);
+    ob_obinst* service = calledObject(session);
     auto* host = hostOf<IUnknown>(session, service, field);
     if (!host) return;
     partOf<Providers>(session).services.erase(service);
@@ -163,31 +157,16 @@ void context::releaseHost(obThis* session, uint32_t field) {
 
 namespace {
 
-const char* textArgument(obThis* session, bool* null) {
-    int32_t isNull = 0;
-    auto* text = static_cast<const char*>(ot_get_valptr_arg(session, &isNull));
-    *null |= isNull || !text;
-    return text;
-}
-
-OT_REFPAK* variableArgument(obThis* session, bool* null) {
-    uint16_t* group;
-    const OB_DATA_NODE* cell = ot_get_next_lvalue_arg(session, &group);
-    OT_REFPAK* packet = cell && cell->isReference() ? cell->reference.get() : nullptr;
-    *null |= !packet;
-    return packet;
-}
-
 // ---- getting a service
 
-int16_t getService(obThis* session, const char* name, OT_REFPAK* variable) {
+int32_t getService(obThis* session, const char* name, OT_REFPAK* variable) {
     Provider* host = partOf<Providers>(session).host;
     ob_obinst* made = host ? serviceFrom(*host, session, name, session->current_instance) : nullptr;
     if (!made) made = serviceFrom(systemLocator, session, name, nullptr);
     if (!made) return 0;
     HeldObject service(session, made);   // destroyed here when the variable doesn't take it
     const int32_t availability = ob_get_int_field(session, service, availability_field);
-    if (availability) return static_cast<int16_t>(availability);
+    if (availability) return availability;
     const ob_class_hndl type = ob_get_obinst_class_and_group(session, service, nullptr);
     ot_assign_ref_obinst(session, variable, service, 0, type);
     return service_done;
@@ -198,17 +177,16 @@ int16_t getService(obThis* session, const char* name, OT_REFPAK* variable) {
 // Asks the host, and answers with the system's own value when it has none.
 template <class Value, class Assign>
 int32_t answerInformation(obThis* session, HRESULT (Information::*ask)(obThis*, Value*), Value own, Assign assign) {
-    bool null = false;
-    OT_REFPAK* variable = variableArgument(session, &null);
-    if (null) return giveResult(session, service_failed, true);
-    auto* host = hostOf<Information>(session, sysfunc::calledObject(session), host_field);
+    OT_REFPAK* variable = Arguments(session, 1).variable();
+    if (!variable) return giveInteger(session, service_failed, true);
+    auto* host = hostOf<Information>(session, calledObject(session), host_field);
     Value value{};
     const HRESULT answered = host ? (host->*ask)(session, &value) : E_NOTIMPL;
-    if (answered < 0 && answered != E_NOTIMPL) return giveResult(session, service_failed);
+    if (answered < 0 && answered != E_NOTIMPL) return giveInteger(session, service_failed);
     assign(variable, answered < 0 ? own : value);
     if constexpr (std::is_same_v<Value, char*>)
         if (answered >= 0) KzHeap_free(value);
-    return giveResult(session, service_done);
+    return giveInteger(session, service_done);
 }
 
 int32_t answerText(obThis* session, HRESULT (Information::*ask)(obThis*, char**), const char* own) {
@@ -226,32 +204,26 @@ int32_t answerNumber(obThis* session, HRESULT (Information::*ask)(obThis*, int16
 
 // ---- keywords
 
-// An array with the value of an environment variable, or without items.
+// An array with the value of an environment variable, or without items. The environment belongs to the machine.
 ob_narray* environmentValue(obThis* session, const char* name) {
-    ob_narray* array = ot_array_create_unbounded(session, {no_group, type_string}, 0);
-    if (!array) return nullptr;
-    std::string value;
-    uint32_t length = GetEnvironmentVariableA(name, value.data(), 0);
-    if (!length) return array;
-    value.resize(length);
-    length = GetEnvironmentVariableA(name, value.data(), length + 1);
-    value.resize(std::min<size_t>(length, value.size()));
-    OB_DATA_NODE text;
-    text.set(nearAddress(ob_dup_string(session, value.c_str())), pointer_flags, type_string);
-    OB_DATA_NODE* item = ot_array_index(session, array, 0);
-    if (item && text.value) ot_set_lvalue(session, no_group, item, &text, 0);
-    return array;
+    std::vector<std::string> values;
+    if (const uint32_t size = session->secured ? 0 : GetEnvironmentVariableA(name, nullptr, 0)) {
+        std::string& value = values.emplace_back(size, '\0');
+        value.resize(GetEnvironmentVariableA(name, value.data(), size));
+    }
+    return newTexts(session, values);
 }
 
 }   // namespace
 
 // ---- the system functions
 
-int32_t ob_get_service(obThis* session, int32_t) {
-    bool null = false;
-    const char* name = textArgument(session, &null);
-    OT_REFPAK* variable = variableArgument(session, &null);
-    return null ? giveResult(session, service_failed, true) : giveResult(session, getService(session, name, variable));
+int32_t ob_get_service(obThis* session, int32_t count) {
+    Arguments arguments(session, count);
+    const char* name = arguments.text().data();
+    OT_REFPAK* variable = arguments.variable();
+    return arguments.anyNull() ? giveInteger(session, service_failed, true)
+                               : giveInteger(session, getService(session, name, variable));
 }
 
 int32_t ob_get_ci_name(obThis* session, int32_t) {
@@ -279,32 +251,28 @@ int32_t ob_get_ci_fixver(obThis* session, int32_t) {
 }
 
 int32_t ob_get_ci_host_object(obThis* session, int32_t) {
-    bool null = false;
-    OT_REFPAK* variable = variableArgument(session, &null);
-    auto* host = hostOf<Information>(session, sysfunc::calledObject(session), host_field);
+    OT_REFPAK* variable = Arguments(session, 1).variable();
+    auto* host = hostOf<Information>(session, calledObject(session), host_field);
     ob_obinst* object = nullptr;
-    if (null || !host || host->getHostObject(session, &object) < 0 || !object)
-        return giveResult(session, service_failed, null);
+    if (!variable || !host || host->getHostObject(session, &object) < 0 || !object)
+        return giveInteger(session, service_failed, !variable);
     ot_assign_ref_obinst(session, variable, object, 0, ob_get_obinst_class_and_group(session, object, nullptr));
-    return giveResult(session, service_done);
+    return giveInteger(session, service_done);
 }
 
-int32_t ob_get_context_keywords(obThis* session, int32_t) {
-    bool null = false;
-    const char* keyword = textArgument(session, &null);
-    OT_REFPAK* variable = variableArgument(session, &null);
-    if (null) return giveResult(session, service_failed, true);
-    auto* host = hostOf<Keywords>(session, sysfunc::calledObject(session), host_field);
+int32_t ob_get_context_keywords(obThis* session, int32_t count) {
+    Arguments arguments(session, count);
+    const char* keyword = arguments.text().data();
+    OT_REFPAK* variable = arguments.variable();
+    if (arguments.anyNull()) return giveInteger(session, service_failed, true);
+    auto* host = hostOf<Keywords>(session, calledObject(session), host_field);
     ob_narray* values = nullptr;
     const HRESULT answered = host ? host->getKeywords(session, keyword, &values) : E_NOTIMPL;
-    if (answered < 0 && answered != E_NOTIMPL) return giveResult(session, service_failed);
-    if (answered < 0 && session->secured)   // the environment belongs to the machine
-        values = ot_array_create_unbounded(session, {no_group, type_string}, 0);
-    else if (answered < 0)
-        values = withinMemory<ob_narray*>(nullptr, [&] { return environmentValue(session, keyword); });
+    if (answered < 0 && answered != E_NOTIMPL) return giveInteger(session, service_failed);
+    if (answered < 0) values = withinMemory<ob_narray*>(nullptr, [&] { return environmentValue(session, keyword); });
     const bool isFound = answered >= 0 || (values && ot_array_num_items(session, values));
     ot_assign_ref_array(session, variable, values, !values, type_string);
-    return giveResult(session, isFound ? service_done : service_failed);
+    return giveInteger(session, isFound ? service_done : service_failed);
 }
 
 int32_t ob_destroy_ci(obThis* session, int32_t) {

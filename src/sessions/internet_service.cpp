@@ -17,12 +17,13 @@
 namespace {
 
 using namespace context;
+using namespace sysfunc;
 
 constexpr uint32_t host_field = system_classes::Inet::HostObject;
-constexpr int16_t bad_address = -2, not_http = -5, not_sent = -6;
+constexpr int32_t bad_address = -2, not_http = -5, not_sent = -6;
 
 // Calls the receiver's function InternetData with what has arrived.
-int16_t deliver(obThis* session, ob_obinst* receiver, const std::string& data) {
+int32_t deliver(obThis* session, ob_obinst* receiver, const std::string& data) {
     if (data.empty()) return service_failed;
     OB_DATA_NODE blob;
     if (!ob_inet_binary_arg(session, &blob, data.data(), 0, static_cast<uint32_t>(data.size()))) return service_failed;
@@ -35,27 +36,7 @@ int16_t deliver(obThis* session, ob_obinst* receiver, const std::string& data) {
     return service_done;
 }
 
-struct Arguments {
-    explicit Arguments(obThis* session) : session(session) {}
-    template <class Data = const char>
-    Data* data() {
-        int32_t isNull = 0;
-        auto* value = static_cast<Data*>(ot_get_valptr_arg(session, &isNull));
-        null |= isNull || !value;
-        return value;
-    }
-    ob_obinst* object() {
-        int32_t isNull = 0;
-        ob_obinst* value = nullptr;
-        ot_get_obinstarg(session, &value, &isNull);
-        null |= isNull || !value;
-        return value;
-    }
-    obThis* session;
-    bool null = false;
-};
-
-int16_t fetch(obThis* session, const char* url, ob_obinst* receiver) {
+int32_t fetch(obThis* session, const char* url, ob_obinst* receiver) {
     if (!internet::isAvailable()) return service_failed;
     const std::string address = internet::canonical(url);
     if (address.empty()) return bad_address;
@@ -63,7 +44,7 @@ int16_t fetch(obThis* session, const char* url, ob_obinst* receiver) {
     return internet::fetch(address, &answer) ? deliver(session, receiver, answer) : service_failed;
 }
 
-int16_t post(obThis* session, const char* url, OB_BLOB* data, const char* headers, uint16_t port, ob_obinst* receiver) {
+int32_t post(obThis* session, const char* url, OB_BLOB* data, const char* headers, uint16_t port, ob_obinst* receiver) {
     if (!internet::isAvailable()) return service_failed;
     const std::string address = internet::canonical(url);
     if (address.empty()) return bad_address;
@@ -77,11 +58,11 @@ int16_t post(obThis* session, const char* url, OB_BLOB* data, const char* header
 // What the host's part answers, or else what `own` does.
 template <class Ask, class Own>
 int32_t answer(obThis* session, bool null, Ask ask, Own own) {
-    if (null) return giveResult(session, service_failed, true);
-    auto* host = hostOf<Internet>(session, sysfunc::calledObject(session), host_field);
+    if (null) return giveInteger(session, service_failed, true);
+    auto* host = hostOf<Internet>(session, calledObject(session), host_field);
     const HRESULT answered = host ? ask(host) : E_NOTIMPL;
-    if (answered != E_NOTIMPL) return giveResult(session, answered == S_OK ? service_done : service_failed);
-    return giveResult(session, withinMemory<int16_t>(service_failed, own));
+    if (answered != E_NOTIMPL) return giveInteger(session, answered == S_OK ? service_done : service_failed);
+    return giveInteger(session, withinMemory<int32_t>(service_failed, own));
 }
 
 }   // namespace
@@ -93,33 +74,32 @@ int32_t ob_inet_binary_arg(obThis* session, OB_DATA_NODE* out, const void* data,
     return blob != nullptr;
 }
 
-int32_t ob_get_url(obThis* session, int32_t) {
-    Arguments arguments(session);
-    const char* url = arguments.data();
+int32_t ob_get_url(obThis* session, int32_t count) {
+    Arguments arguments(session, count);
+    const char* url = arguments.text().data();
     ob_obinst* receiver = arguments.object();
     return answer(
-        session, arguments.null, [&](Internet* host) { return host->getUrl(session, url, receiver); },
+        session, arguments.anyNull() || !receiver, [&](Internet* host) { return host->getUrl(session, url, receiver); },
         [&] { return fetch(session, url, receiver); });
 }
 
-int32_t ob_put_url(obThis* session, int32_t argumentCount) {
-    Arguments arguments(session);
-    const char* url = arguments.data();
-    auto* data = arguments.data<OB_BLOB>();
-    const char* headers = arguments.data();
-    int32_t nullPort = 0;
-    const int32_t port = argumentCount > 4 ? ot_get_longarg(session, &nullPort) : 0;
+int32_t ob_put_url(obThis* session, int32_t count) {
+    Arguments arguments(session, count);
+    const char* url = arguments.text().data();
+    OB_BLOB* data = arguments.blob();
+    const char* headers = arguments.text().data();
+    const int32_t port = count > 4 ? arguments.number() : 0;
     ob_obinst* receiver = arguments.object();
     return answer(
-        session, arguments.null || nullPort,
+        session, arguments.anyNull() || !data || !receiver,
         [&](Internet* host) { return host->postUrl(session, url, data->bytes(), data->length, headers, receiver); },
         [&] { return post(session, url, data, headers, static_cast<uint16_t>(port), receiver); });
 }
 
-int32_t ob_hlink_to_url(obThis* session, int32_t) {
-    Arguments arguments(session);
-    const char* url = arguments.data();
+int32_t ob_hlink_to_url(obThis* session, int32_t count) {
+    Arguments arguments(session, count);
+    const char* url = arguments.text().data();
     return answer(
-        session, arguments.null, [&](Internet* host) { return host->linkTo(session, url); },
+        session, arguments.anyNull(), [&](Internet* host) { return host->linkTo(session, url); },
         [&] { return upper_layers::followLink(session, url) == 0 ? service_done : service_failed; });
 }

@@ -1,5 +1,5 @@
-// What the system functions of the service classes share (context_services.h): the object that they are called on, the
-// host's part of it, and the result.
+// What the system functions of the service classes share (context_services.h): their results, and the host's part of the object that
+// they are called on.
 
 #pragma once
 
@@ -10,7 +10,7 @@
 
 namespace context {
 
-inline constexpr int16_t service_done = 1, service_failed = -1;
+inline constexpr int32_t service_done = 1, service_failed = -1;
 
 // Whether the host has put that address there: scripts can write to the field, too.
 bool isOfHost(obThis* session, const ob_obinst* service, uint32_t address);
@@ -23,8 +23,5 @@ Host* hostOf(obThis* session, ob_obinst* service, uint32_t field) {
 }
 
 void releaseHost(obThis* session, uint32_t field);   // of the object that the running function was called on
-
-// The function's own return value. The result of its call is null when an argument was.
-int32_t giveResult(obThis* session, int16_t result, bool null = false);
 
 }   // namespace context

@@ -4,10 +4,10 @@
 
 #include "class_fields.h"
 #include "objmgr/classes/class_id.h"
+#include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
-#include "objmgr/values/arguments.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/thread.h"
@@ -146,19 +146,14 @@ bool stop(ob_obinst* object) {
 }
 
 int32_t answer(obThis* session, bool done) {
-    OB_DATA_NODE value;
-    value.set(static_cast<uint16_t>(done ? 1 : -1), short_flags, type_integer);
-    ot_set_return_val(session, &value);
-    return 1;
+    return sysfunc::giveInteger(session, done ? 1 : -1);
 }
 
 }   // namespace
 
-int32_t timer_Start(obThis* session, int32_t) {
-    double seconds = 0;
-    int32_t null = 0;
-    ot_get_doublearg(session, &seconds, &null);
-    return answer(session, !null && start(session, session->current_instance, seconds));
+int32_t timer_Start(obThis* session, int32_t count) {
+    const double seconds = sysfunc::Arguments(session, count).real();   // 0 for null
+    return answer(session, start(session, session->current_instance, seconds));
 }
 
 int32_t timer_Stop(obThis* session, int32_t) {

@@ -63,9 +63,7 @@ SYSTEM_FUNCTION(fnIsValid) {
 }
 
 SYSTEM_FUNCTION(fnSetNull) {
-    uint16_t* group = nullptr;
-    const OB_DATA_NODE* cell = ot_get_next_lvalue_arg(session, &group);
-    OT_REFPAK* variable = cell && cell->isReference() ? cell->reference.get() : nullptr;
+    OT_REFPAK* variable = Arguments(session, count).variable();
     const OB_DATA_NODE* target = variable ? references::target(session, variable) : nullptr;
     if (!target) return giveInteger(session, -1);
     if (target->isArray()) {
