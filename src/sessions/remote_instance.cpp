@@ -470,35 +470,11 @@ HRESULT OB_OBJECT_REMOTE::QueryInterface(const GUID& id, void** out) {
     return *out ? S_OK : E_NOINTERFACE;
 }
 
-HRESULT OB_OBJECT_REMOTE::getRuntimeClass(OB_RUNTIME_CLASS** out) {
-    *out = type;
-    return S_OK;
-}
-
-HRESULT OB_OBJECT_REMOTE::getClassName(const char** out) {
-    *out = className;
-    return S_OK;
-}
-
-HRESULT OB_OBJECT_REMOTE::getParent(ob_obinst** out) {
-    *out = nullptr;
-    return S_OK;
-}
-
-HRESULT OB_OBJECT_REMOTE::getFieldCount(uint32_t* out) {
-    *out = type->imageCount;
-    return S_OK;
-}
-
 HRESULT OB_OBJECT_REMOTE::getSystemImageSize(uint32_t* out) {
     OB_GROUP* group = type->group;
     const ob_class_entry* entry = ob_get_class_entry(session, &group, type->handle);
     *out = entry && entry->definition ? entry->definition->systemImageCount : 0;
     return S_OK;
-}
-
-HRESULT OB_OBJECT_REMOTE::markUsed() {
-    return OB_OBJECT::markUsed();
 }
 
 HRESULT OB_OBJECT_REMOTE::clone(ob_obinst** out) {
@@ -584,67 +560,41 @@ HRESULT OB_OBJECT_REMOTE::setField(uint32_t index, OB_DATA_NODE* source) {
     return result;
 }
 
-HRESULT OB_OBJECT_REMOTE::getFirstField(uint32_t, OB_DATA_NODE*) {
-    return E_FAIL;
-}
-HRESULT OB_OBJECT_REMOTE::getFieldCell(uint32_t, OB_DATA_NODE**) {
-    return E_FAIL;
-}
-HRESULT OB_OBJECT_REMOTE::reserved13() {
-    return E_FAIL;
-}
-HRESULT OB_OBJECT_REMOTE::reserved15() {
-    return E_FAIL;
-}
-
 // ---- calls
 
-HRESULT OB_OBJECT_REMOTE::invokeDynamic(OB_RUNTIME_CLASS*, int32_t isEvent, const char* name, int32_t argumentCount,
-                                        OB_DATA_NODE* arguments, OB_DATA_NODE* result) try {
-    CallArguments given(*this, ob_vtable_id::none, argumentCount, arguments, false);
-    Sent sent(*this);
+// Without a row the routine is called by its name, and without a place for the result the call is posted.
+static HRESULT call(OB_OBJECT_REMOTE& proxy, ob_vtable_id row, const std::string& name, int32_t argumentCount,
+                    OB_DATA_NODE* arguments, OB_DATA_NODE* result) {
+    CallArguments given(proxy, row, argumentCount, arguments, !result);
+    Sent sent(proxy);
     if (!given.areAllowed() || !sent) return E_FAIL;
-    const std::string called = (isEvent && *name != '+' ? "+" : "") + std::string(name);
-    sent->setRoutineName(called.c_str(), 1);
+    if (row == ob_vtable_id::none)
+        sent->setRoutineName(name.c_str(), result != nullptr);
+    else
+        sent->setRoutine(row, result != nullptr);
     given.give(sent.operator->());
-    return sent.settle(finish(*this, sent, given, result));
-} catch (const std::exception&) {
-    return E_OUTOFMEMORY;
+    return result ? sent.settle(finish(proxy, sent, given, result)) : post(sent);
+}
+
+HRESULT OB_OBJECT_REMOTE::invokeDynamic(OB_RUNTIME_CLASS*, int32_t isEvent, const char* name, int32_t argumentCount,
+                                        OB_DATA_NODE* arguments, OB_DATA_NODE* result) {
+    return withinMemory(E_OUTOFMEMORY, [&] {
+        const std::string called = (isEvent && *name != '+' ? "+" : "") + std::string(name);
+        return call(*this, ob_vtable_id::none, called, argumentCount, arguments, result);
+    });
 }
 
 HRESULT OB_OBJECT_REMOTE::invokeStatic(OB_RUNTIME_CLASS*, ob_vtable_id row, int32_t argumentCount,
-                                       OB_DATA_NODE* arguments, OB_DATA_NODE* result) try {
-    CallArguments given(*this, row, argumentCount, arguments, false);
-    Sent sent(*this);
-    if (!given.areAllowed() || !sent) return E_FAIL;
-    sent->setRoutine(row, 1);
-    given.give(sent.operator->());
-    return sent.settle(finish(*this, sent, given, result));
-} catch (const std::exception&) {
-    return E_OUTOFMEMORY;
+                                       OB_DATA_NODE* arguments, OB_DATA_NODE* result) {
+    return withinMemory(E_OUTOFMEMORY, [&] { return call(*this, row, "", argumentCount, arguments, result); });
 }
 
-HRESULT OB_OBJECT_REMOTE::invokeDynamicAsync(OB_RUNTIME_CLASS*, int32_t isEvent, const char* name,
-                                             int32_t argumentCount, OB_DATA_NODE* arguments) try {
-    CallArguments given(*this, ob_vtable_id::none, argumentCount, arguments, true);
-    Sent sent(*this);
-    if (!given.areAllowed() || !sent) return E_FAIL;
-    const std::string called = (isEvent && *name != '+' ? "+" : "") + std::string(name);
-    sent->setRoutineName(called.c_str(), 0);
-    given.give(sent.operator->());
-    return post(sent);
-} catch (const std::exception&) {
-    return E_OUTOFMEMORY;
+HRESULT OB_OBJECT_REMOTE::invokeDynamicAsync(OB_RUNTIME_CLASS* ofType, int32_t isEvent, const char* name,
+                                             int32_t argumentCount, OB_DATA_NODE* arguments) {
+    return invokeDynamic(ofType, isEvent, name, argumentCount, arguments, nullptr);
 }
 
-HRESULT OB_OBJECT_REMOTE::invokeStaticAsync(OB_RUNTIME_CLASS*, ob_vtable_id row, int32_t argumentCount,
-                                            OB_DATA_NODE* arguments) try {
-    CallArguments given(*this, row, argumentCount, arguments, true);
-    Sent sent(*this);
-    if (!given.areAllowed() || !sent) return E_FAIL;
-    sent->setRoutine(row, 0);
-    given.give(sent.operator->());
-    return post(sent);
-} catch (const std::exception&) {
-    return E_OUTOFMEMORY;
+HRESULT OB_OBJECT_REMOTE::invokeStaticAsync(OB_RUNTIME_CLASS* ofType, ob_vtable_id row, int32_t argumentCount,
+                                            OB_DATA_NODE* arguments) {
+    return invokeStatic(ofType, row, argumentCount, arguments, nullptr);
 }

@@ -57,17 +57,29 @@ struct OB_OBJECT_REMOTE final : OB_OBJECT {
     HRESULT QueryInterface(const GUID& id, void** out) override;   // IID_ob_remote_instance, not counted
     void deleteThis(int32_t flags) override;
     HRESULT destroy(int32_t asynchronous, int32_t force) override;
-    HRESULT getRuntimeClass(OB_RUNTIME_CLASS** out) override;
-    HRESULT getClassName(const char** out) override;
-    HRESULT getParent(ob_obinst** out) override;   // null
-    HRESULT getFieldCount(uint32_t* out) override;
+    HRESULT getRuntimeClass(OB_RUNTIME_CLASS** out) override {
+        *out = type;
+        return S_OK;
+    }
+    HRESULT getClassName(const char** out) override {
+        *out = className;
+        return S_OK;
+    }
+    HRESULT getParent(ob_obinst** out) override {
+        *out = nullptr;
+        return S_OK;
+    }
+    HRESULT getFieldCount(uint32_t* out) override {
+        *out = type->imageCount;
+        return S_OK;
+    }
     HRESULT getSystemImageSize(uint32_t* out) override;
     HRESULT getField(uint32_t index, OB_DATA_NODE* out) override;
-    HRESULT getFirstField(uint32_t ignored, OB_DATA_NODE* out) override;
-    HRESULT getFieldCell(uint32_t index, OB_DATA_NODE** out) override;
-    HRESULT reserved13() override;
+    HRESULT getFirstField(uint32_t, OB_DATA_NODE*) override { return E_FAIL; }
+    HRESULT getFieldCell(uint32_t, OB_DATA_NODE**) override { return E_FAIL; }
+    HRESULT reserved13() override { return E_FAIL; }
     HRESULT setField(uint32_t index, OB_DATA_NODE* source) override;
-    HRESULT reserved15() override;
+    HRESULT reserved15() override { return E_FAIL; }
     // Nothing is sent when an argument is a visual object (error 20577) or a posted call has a reference (20573).
     HRESULT invokeDynamic(OB_RUNTIME_CLASS* type, int32_t isEvent, const char* name, int32_t argumentCount,
                           OB_DATA_NODE* arguments, OB_DATA_NODE* result) override;
@@ -78,7 +90,6 @@ struct OB_OBJECT_REMOTE final : OB_OBJECT {
     HRESULT invokeStaticAsync(OB_RUNTIME_CLASS* type, ob_vtable_id row, int32_t argumentCount,
                               OB_DATA_NODE* arguments) override;
     int32_t isRemote() override { return 1; }
-    HRESULT markUsed() override;
     HRESULT clone(ob_obinst** out) override;   // another proxy of the same object
     int32_t fieldLvalue(uint32_t index, OB_DATA_NODE** out) override;
     ob_session_link* getLink() override { return link; }

@@ -145,3 +145,12 @@ void instances::ob_obinst_clear_references(ob_obinst* instance) {
 void instances::ob_obinst_watch(ob_obinst* instance, Near<ob_obinst>* place) {
     baseOf(instance)->watcher = place;
 }
+
+HRESULT OB_OBJECT::moveReferences(ob_obinst* target) {
+    holders.forEach([&](Near<ob_obinst>* holder, bool external) {
+        *holder = target;
+        baseOf(target)->holders.add(holder, external);
+    });
+    holders.forgetAll();
+    return S_OK;
+}
