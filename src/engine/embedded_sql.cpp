@@ -4,14 +4,14 @@
 
 #include "engine/opcodes/expression_stack.h"
 #include "objmgr/errors.h"
+#include "objmgr/session/session_memory.h"
 #include "objmgr/values/values.h"
 
 // ---- operands
 
 KZ_API OB_DATA_NODE* rtdb_pop_args(obThis* session, uint32_t count) {
     if (!count) return nullptr;
-    auto* cells =
-        static_cast<OB_DATA_NODE*>(kzstg_alc(session->heap, count * sizeof(OB_DATA_NODE), session->work_pool));
+    auto* cells = newRecords<OB_DATA_NODE>(session, count, session->work_pool);
     for (uint32_t i = count; i-- > 0;) {
         const EXPR_STACK_NODE& entry = expression::pop(session);
         if (cells) cells[i] = entry.value;

@@ -5,6 +5,7 @@
 // here needs a lock, and neither thread touches the other session's cells.
 
 #include "sessions/session_calls.h"
+#include "objmgr/session/session_memory.h"
 
 #include <algorithm>
 #include <memory>
@@ -425,8 +426,7 @@ HRESULT makeArguments(obThis* session, size_t count, const std::function<HRESULT
                       OB_DATA_NODE** out) {
     *out = nullptr;
     const size_t room = std::max<size_t>(count, 1);
-    auto* cells = static_cast<OB_DATA_NODE*>(
-        kzstg_alc(session->heap, static_cast<uint32_t>(room * sizeof(OB_DATA_NODE)), session->work_pool));
+    auto* cells = newRecords<OB_DATA_NODE>(session, room, session->work_pool);
     if (!cells) return E_OUTOFMEMORY;
     std::fill_n(cells, room, OB_DATA_NODE{});
     const HRESULT result = fill(cells);

@@ -10,6 +10,7 @@
 #include "engine/opcodes/handlers.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/variables.h"
+#include "objmgr/session/session_memory.h"
 #include "objmgr/values/array_conversions.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
@@ -146,7 +147,7 @@ class Bounds {
 public:
     Bounds(obThis* session, uint16_t pairs, uint32_t items) : session_(session) {
         dimensions = pairs ? pairs : uint16_t{1};
-        bounds = static_cast<OB_ARRAY_DIM*>(kzstg_alc(session->heap, dimensions * sizeof(OB_ARRAY_DIM), nullptr));
+        bounds = newRecords<OB_ARRAY_DIM>(session, dimensions, nullptr);
         if (bounds && !pairs) bounds[0] = {1, static_cast<int32_t>(items)};
         for (uint16_t i = 0; i < pairs; ++i) {
             const int32_t lower = expression::pop(session).value.longValue;

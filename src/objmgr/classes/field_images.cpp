@@ -23,6 +23,7 @@
 #include "objmgr/instances/field_values.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
+#include "objmgr/session/session_memory.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/comparison.h"
 #include "objmgr/values/types.h"
@@ -307,7 +308,7 @@ int32_t buildImage(obThis* session, ClassPlace place, bool toStore) {
     const uint32_t oldCount = old ? entry->definition->imageCount : 0;
     OB_DATA_NODE* image = nullptr;
     if (count) {
-        image = static_cast<OB_DATA_NODE*>(kzstg_alc(session->heap, count * sizeof(OB_DATA_NODE), place.group->pool));
+        image = newRecords<OB_DATA_NODE>(session, count, place.group->pool);
         if (image) std::fill_n(image, count, OB_DATA_NODE{});
     }
     if ((count && !image) || !setSystemCount(session, place, count)) {

@@ -13,6 +13,7 @@
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session.h"
+#include "objmgr/session/session_memory.h"
 #include "objmgr/values/types.h"
 
 using namespace classes;
@@ -78,8 +79,7 @@ class FunctionSearch {
 public:
     FunctionSearch(obThis* session, const char* name, const uint16_t* types, uint32_t count)
         : session_(session), name_(name), count_(static_cast<uint16_t>(count)) {
-        arguments_ = static_cast<OB_ACTUAL_ARG*>(
-            kzstg_alc(session->heap, (count + 1) * static_cast<uint32_t>(sizeof(OB_ACTUAL_ARG)), session->work_pool));
+        arguments_ = newRecords<OB_ACTUAL_ARG>(session, count + 1, session->work_pool);
         for (uint32_t i = 0; arguments_ && i < count; ++i) arguments_[i] = {types[i], no_group, 0, 0, nullptr};
     }
     ~FunctionSearch() { kzstg_fee(session_->heap, arguments_); }

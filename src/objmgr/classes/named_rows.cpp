@@ -4,6 +4,7 @@
 
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/session/session.h"
+#include "objmgr/session/session_memory.h"
 
 namespace classes {
 
@@ -28,8 +29,7 @@ void NamedRows::add(uint16_t row) {
     uint16_t* place = std::lower_bound(rows_, rows_ + count_, row);
     if (place != rows_ + count_ && *place == row) return;
     if (count_ == capacity_) {
-        auto* more = static_cast<uint16_t*>(
-            kzstg_alc(session_->heap, 2 * capacity_ * static_cast<uint32_t>(sizeof(uint16_t)), session_->work_pool));
+        auto* more = newRecords<uint16_t>(session_, 2 * capacity_, session_->work_pool);
         if (!more) return;
         std::copy_n(rows_, count_, more);
         place = more + (place - rows_);

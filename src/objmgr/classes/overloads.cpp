@@ -18,6 +18,7 @@
 #include "objmgr/classes/work_text.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session.h"
+#include "objmgr/session/session_memory.h"
 #include "objmgr/values/types.h"
 
 using namespace classes;
@@ -125,8 +126,7 @@ public:
         readsBounds_ = isOneOf(name, {"lowerbound", "upperbound", "setnull"});
         isPseudo_ = !isEvent && isOneOf(name, {"get1dlowerbound", "getindirectarrayupperbound",
                                                "getindirectarray2upperbound", "getindirectarray3upperbound"});
-        if (count > std::size(few_))
-            arguments_ = static_cast<Argument*>(kzstg_alc(session->heap, count * sizeof(Argument), session->work_pool));
+        if (count > std::size(few_)) arguments_ = newRecords<Argument>(session, count, session->work_pool);
         for (uint16_t i = 0; arguments_ && i < count; ++i) arguments_[i] = {actual + i, no_place};
     }
     ~Ranking() {

@@ -11,6 +11,7 @@
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/instance.h"
 #include "objmgr/session/session.h"
+#include "objmgr/session/session_memory.h"
 
 namespace {
 
@@ -65,8 +66,7 @@ int32_t ob_build_class_func_table(obThis* session, OB_GROUP* group, ob_class_ent
     OB_RUNTIME_CLASS* type = entry->runtimeClass;
     const uint32_t count = entry->definition->rowCount;
     if (!type || count == 0) return 1;
-    auto* table = static_cast<OB_NATIVE_FUNC*>(
-        kzstg_alc(session->heap, count * static_cast<uint32_t>(sizeof(OB_NATIVE_FUNC)), pool));
+    auto* table = newRecords<OB_NATIVE_FUNC>(session, count, pool);
     if (!table) return 1;
     std::fill_n(table, count, nullptr);
     const ob_class_hndl super = entry->definition->super;

@@ -315,8 +315,7 @@ OB_VARIABLE_INFO* object_names::ob_collect_global_vars_of_class(obThis* session,
         return symbol.scope() == global_declaration && symbol.type == type;
     };
     for (uint32_t i = 0; i < group->globals->count; ++i) *count += isWanted(group->globals->entries[i]);
-    auto* variables = static_cast<OB_VARIABLE_INFO*>(
-        kzstg_alc(session->heap, *count * static_cast<uint32_t>(sizeof(OB_VARIABLE_INFO)), session->work_pool));
+    auto* variables = newRecords<OB_VARIABLE_INFO>(session, *count, session->work_pool);
     if (!variables) {
         *count = 0;
         return nullptr;

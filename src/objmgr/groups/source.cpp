@@ -19,6 +19,7 @@
 #include "objmgr/groups/group_changes.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/name_tables.h"
+#include "objmgr/session/session_memory.h"
 #include "objmgr/values/types.h"
 #include "platform/clock.h"
 
@@ -623,10 +624,8 @@ char** ob_scan_source_blocks(obThis* session, const char* text, uint32_t length,
     }
 
     const uint32_t found = scanner->blockCount;
-    auto* out = static_cast<OB_SOURCE_BLOCK*>(
-        kzstg_alc(session->heap, static_cast<uint32_t>((found + 1) * sizeof(OB_SOURCE_BLOCK)), session->work_pool));
-    auto** texts = static_cast<char**>(
-        kzstg_alc(session->heap, static_cast<uint32_t>((found + 1) * sizeof(char*)), session->work_pool));
+    auto* out = newRecords<OB_SOURCE_BLOCK>(session, found + 1, session->work_pool);
+    auto** texts = newRecords<char*>(session, found + 1, session->work_pool);
     if (!out || !texts) {
         kzstg_fee(session->heap, out);
         kzstg_fee(session->heap, texts);
