@@ -10,6 +10,7 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/implementations.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/groups/global_symbols.h"
@@ -301,11 +302,9 @@ int32_t ob_was_event_prototype_changed(obThis* session, ob_group_class_id type, 
     const Prototype declared(session, type, row);
     const ClassPlace asked = classes::definitionOf(session, type);
     if (!declared || !asked || !declared.record->isEvent() || declared.place == asked) return 0;
-    ClassPlace compiled = asked;
-    const uint16_t index = ob_type_vtable_module_srch(session, &compiled.group, &compiled.type, row);
-    const ob_class_entry* entry = index == no_symbol ? nullptr : classes::entryOf(compiled);
-    if (!entry || !entry->definition || index >= entry->definition->prototypeCount) return 0;
-    return std::strcmp(compiled.group->types->argumentTexts->textAt(entry->protoRecords[index].signature),
+    const classes::Implementation compiled = classes::findImplementation(session, asked, row);
+    if (!compiled) return 0;
+    return std::strcmp(compiled.place.group->types->argumentTexts->textAt(compiled.declaration().signature),
                        declared.place.group->types->argumentTexts->textAt(declared.record->signature)) != 0;
 }
 

@@ -18,6 +18,7 @@
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/implementations.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
@@ -103,16 +104,13 @@ struct Implementation {
     const ob_pcode_blk* code = nullptr;   // null for none, and for a routine without line numbers
 
     Implementation(obThis* session, ob_group_class_id asked, ob_vtable_id row) {
-        ClassPlace place = classes::definitionOf(session, asked);
-        const uint16_t prototype =
-            place ? ob_type_vtable_module_srch(session, &place.group, &place.type, row) : no_symbol;
-        ob_class_entry* entry = prototype == no_symbol ? nullptr : classes::entryOf(place);
-        if (!entry || !entry->definition || prototype >= entry->definition->prototypeCount) return;
+        const classes::Implementation found =
+            classes::findImplementation(session, classes::definitionOf(session, asked), row);
+        if (!found) return;
         int32_t isEvent;
-        const ob_routine* routine =
-            ob_fetch_routine(session, entry, entry->protoRecords[prototype].routine_id, &isEvent);
+        const ob_routine* routine = ob_fetch_routine(session, found.entry, found.declaration().routine_id, &isEvent);
         if (!routine || !routine->pcode || !routine->pcode->lineCount) return;
-        type = place.id();
+        type = found.place.id();
         code = routine->pcode;
     }
 

@@ -6,6 +6,7 @@
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/implementations.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session.h"
 #include "sessions/process_manager.h"
@@ -26,13 +27,11 @@ static bool isHarmless(const OB_GROUP& group, ob_class_hndl type, const ob_proto
 
 bool mayBeCalled(obThis* session, const OB_RUNTIME_CLASS& own, ob_vtable_id row, OB_GROUP** group,
                  const ob_proto** out) {
-    *group = own.group;
-    ob_class_hndl type = own.handle;
-    const uint16_t index = ob_type_vtable_module_srch(session, group, &type, row);
-    const ob_class_entry* entry = index == no_symbol ? nullptr : ob_get_class_entry(session, group, type);
-    if (!entry) return false;
-    *out = entry->protos[index].proto;
-    if (scopeOf(type) == scope_system) return isHarmless(**group, type, **out);
+    const classes::Implementation found = classes::findImplementation(session, {own.group, own.handle}, row);
+    if (!found) return false;
+    *group = found.place.group;
+    *out = found.routine()->proto;
+    if (found.place.isSystem()) return isHarmless(**group, found.place.type, **out);
     // A function of a C library would write over the end of a text that is shorter than it expects.
     return (*out)->access() == access_public && (*out)->kind() == routine_script;
 }

@@ -5,6 +5,7 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/implementations.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
@@ -256,11 +257,8 @@ void markLent(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row, s
 }
 
 void markReadOnly(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row, std::span<OB_DATA_NODE> arguments) {
-    OB_GROUP* group = type->group;
-    ob_class_hndl declaring = type->handle;
-    const uint16_t index = ob_type_vtable_module_srch(session, &group, &declaring, row);
-    const ob_class_entry* entry = index == no_symbol ? nullptr : ob_get_class_entry(session, &group, declaring);
-    markReadOnly(group, entry ? entry->protoRecords + index : nullptr, arguments);
+    const classes::Implementation found = classes::findImplementation(session, {type->group, type->handle}, row);
+    if (found) markReadOnly(found.place.group, &found.declaration(), arguments);
 }
 
 void release(obThis* session, OB_DATA_NODE& cell) {

@@ -8,6 +8,7 @@
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/implementations.h"
 #include "objmgr/classes/recent_finds.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
@@ -147,30 +148,19 @@ bool canLeaveOut(const OB_PROTO_ARG* formals, uint32_t formalCount, uint32_t cou
            });
 }
 
-// A row of a class's function table, and where it is declared.
+// A row of a class's function table.
 struct SoughtRow {
     classes::Asking asking;
     uint32_t type, row;
 };
-struct DeclaredRow {
-    OB_GROUP* group = nullptr;
-    ob_class_hndl type = no_class;
-    uint16_t index = no_symbol;
-    ob_class_entry* entry = nullptr;   // null when there is no such row
-};
 
-DeclaredRow declaredRow(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row) {
-    using DeclaredRows = classes::RecentFinds<SoughtRow, DeclaredRow>;
+classes::Implementation implementationOf(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row) {
+    using Known = classes::RecentFinds<SoughtRow, classes::Implementation>;
     const SoughtRow sought{classes::asking(session), nearAddress(type), static_cast<uint32_t>(row)};
-    if (const DeclaredRow* known = DeclaredRows::find(sought)) return *known;
-    DeclaredRow declared{type->group, type->handle};
-    declared.index = ob_type_vtable_module_srch(session, &declared.group, &declared.type, row);
-    if (declared.index == no_symbol) return declared;
-    ob_class_entry* entry = ob_get_class_entry(session, &declared.group, declared.type);
-    if (!entry || !entry->definition || declared.index >= entry->definition->prototypeCount) return declared;
-    declared.entry = entry;
-    DeclaredRows::keep(sought, declared);
-    return declared;
+    if (const classes::Implementation* known = Known::find(sought)) return *known;
+    const classes::Implementation found = classes::findImplementation(session, {type->group, type->handle}, row);
+    if (found) Known::keep(sought, found);
+    return found;
 }
 
 HRESULT prepare(obThis* session, OB_RUNTIME_CLASS* type, const char* name, int32_t selector, bool convert, bool hold,
@@ -188,11 +178,11 @@ HRESULT prepare(obThis* session, OB_RUNTIME_CLASS* type, const char* name, int32
         call.row = match.row;
     }
 
-    const DeclaredRow declared = declaredRow(session, type, call.row);
-    if (!declared.entry) return ob_no_such_row;
-    call.group = declared.group;
-    call.type = declared.type;
-    call.prototype = declared.entry->protos + declared.index;
+    const classes::Implementation found = implementationOf(session, type, call.row);
+    if (!found) return ob_no_such_row;
+    call.group = found.place.group;
+    call.type = found.place.type;
+    call.prototype = found.routine();
     const ob_proto& prototype = *call.prototype->proto;
     call.kind = prototype.kind();
     call.name = call.group->types->classTexts->textAt(prototype.name);
@@ -275,8 +265,7 @@ bool findRoutine(obThis* session, OB_GROUP* group, ob_class_hndl type, const cha
                  const OB_DATA_NODE* arguments, const uint16_t* groups, uint16_t argumentCount, RoutineMatch* out) {
     OB_ACTUAL_ARG few[PreparedCall::few], *actual = few;
     if (argumentCount > PreparedCall::few)
-        actual = static_cast<OB_ACTUAL_ARG*>(
-            kzstg_alc(session->heap, argumentCount * sizeof(OB_ACTUAL_ARG), session->work_pool));
+        actual = newRecords<OB_ACTUAL_ARG>(session, argumentCount, session->work_pool);
     *out = {group, type, ob_vtable_id::none, nullptr, false, match_no_name};
     if (!actual) return false;
     for (uint32_t i = 0; i < argumentCount; ++i)

@@ -10,9 +10,11 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/implementations.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/session/session_memory.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
@@ -40,7 +42,7 @@ ClassPlace placeOf(obThis* session, ob_group_class_id type, ob_obinst* instance,
 
 template <class Item>
 Item* newArray(obThis* session, uint32_t count) {
-    auto* items = static_cast<Item*>(kzstg_alc(session->heap, count * sizeof(Item), session->work_pool));
+    auto* items = newRecords<Item>(session, count, session->work_pool);
     return items ? static_cast<Item*>(__builtin_memset(items, 0, count * sizeof(Item))) : nullptr;
 }
 
@@ -61,14 +63,14 @@ int32_t rtRoutineInfo(obThis* session, ob_group_class_id type, ob_obinst* instan
     *out = {};
     ClassPlace place = placeOf(session, type, instance, mode);
     if (!place.entry) return 0;
-    uint16_t index = ob_type_vtable_module_srch(session, &place.group, &place.type, row);
-    place.entry = index == no_symbol ? nullptr : ob_get_class_entry(session, &place.group, place.type);
-    if (!place.entry || !place.entry->definition || index >= place.entry->definition->prototypeCount) return 0;
+    const classes::Implementation found = classes::findImplementation(session, {place.group, place.type}, row);
+    if (!found) return 0;
 
-    const ob_proto& prototype = place.entry->protoRecords[index];
-    const OB_CONPOOL* texts = place.group->types->classTexts;
+    const OB_GROUP* group = found.place.group;
+    const ob_proto& prototype = found.declaration();
+    const OB_CONPOOL* texts = group->types->classTexts;
     auto textAt = [&](uint32_t position) { return position == no_position ? nullptr : texts->textAt(position); };
-    out->groupId = place.group->id;
+    out->groupId = group->id;
     out->name = texts->textAt(prototype.name);
     if (prototype.isEvent() && *out->name == '+') ++out->name;
     out->alias = textAt(prototype.alias);
@@ -82,7 +84,7 @@ int32_t rtRoutineInfo(obThis* session, ob_group_class_id type, ob_obinst* instan
 
     uint32_t count = prototype.argumentCount();
     if (!count) return 1;
-    const OB_PROTO_ARG* formals = place.group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs);
+    const OB_PROTO_ARG* formals = group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs);
     out->hasVariableList = formals[count - 1].passMode() == pass_variable_list;
     out->argumentCount = count -= out->hasVariableList;
     if (!count) return 1;

@@ -11,27 +11,19 @@
 #include "engine/system_classes/compiled_body.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/implementations.h"
 #include "objmgr/classes/routines.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/outside_methods.h"
 
 using namespace interpreter;
+using classes::Implementation;
 
 namespace {
 
-// A row of a class's function table, where it is declared.
-struct Row {
-    OB_GROUP* group;
-    ob_class_entry* entry;
-    const ob_proto* prototype;   // null when there is no such row
-};
-
-Row rowOf(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row) {
-    const uint16_t index = ob_type_vtable_module_srch(session, &group, &type, row);
-    ob_class_entry* entry = index == no_symbol ? nullptr : ob_get_class_entry(session, &group, type);
-    const bool isThere = entry && entry->definition && index < entry->definition->prototypeCount;
-    return {group, entry, isThere ? entry->protoRecords + index : nullptr};
+Implementation implementationOf(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row) {
+    return classes::findImplementation(session, {type->group, type->handle}, row);
 }
 
 // The arguments of a call, which lie where its routine has its variables.
@@ -63,21 +55,19 @@ ob_vtable_id currentRow(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLA
 }
 
 // Of a system class. Null when there is none.
-OB_NATIVE_FUNC functionOf(obThis* session, const Row& row) {
-    ob_proto_entry& routine = row.entry->protos[row.prototype - row.entry->protoRecords];
-    const OB_NATIVE_FUNC function = __atomic_load_n(&routine.address, __ATOMIC_ACQUIRE);
+OB_NATIVE_FUNC functionOf(obThis* session, const Implementation& found) {
+    const OB_NATIVE_FUNC function = __atomic_load_n(&found.routine()->address, __ATOMIC_ACQUIRE);
     if (function) return function;
-    const char* name = row.group->types->classTexts->textAt(row.prototype->name);
-    return reinterpret_cast<OB_NATIVE_FUNC>(outside_functions::bindIfThere(session, row.group, &routine, name));
+    return reinterpret_cast<OB_NATIVE_FUNC>(
+        outside_functions::bindIfThere(session, found.place.group, found.routine(), found.name()));
 }
 
 // Of a function that is no script: what it does to a text field, or the routine of a module's function.
 uint32_t accessOf(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row, uint32_t argumentCount) {
-    const Row found = rowOf(session, type->group, type->handle, row);
-    if (!found.prototype || found.prototype->kind() != routine_system_dll) return 0;
-    if (found.group == session->typedef_group) return textAccessOf(functionOf(session, found));
-    return moduleFunction(session, found.group, found.entry->protos[found.prototype - found.entry->protoRecords],
-                          argumentCount);
+    const Implementation found = implementationOf(session, type, row);
+    if (!found || found.declaration().kind() != routine_system_dll) return 0;
+    if (found.place.group == session->typedef_group) return textAccessOf(functionOf(session, found));
+    return moduleFunction(session, found.place.group, *found.routine(), argumentCount);
 }
 
 // The place of a class, or an empty one. When there are more classes than places, they take turns in the last one.
@@ -110,22 +100,23 @@ frames::RoutineCode* interpreter::remember(CallSite& site, uint32_t type, frames
 }
 
 frames::RoutineCode* interpreter::scriptOf(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row) {
-    const Row found = rowOf(session, group, type, row);
-    const ob_proto* prototype = found.prototype;
-    if (!prototype || prototype->kind() != routine_script || prototype->routine_id == ob_routine_id::none ||
-        prototype->module_id == no_symbol)
+    const Implementation found = classes::findImplementation(session, {group, type}, row);
+    if (!found) return nullptr;
+    const ob_proto& prototype = found.declaration();
+    if (prototype.kind() != routine_script || prototype.routine_id == ob_routine_id::none ||
+        prototype.module_id == no_symbol)
         return nullptr;
     int32_t isEvent;
-    ob_routine* routine = ob_fetch_routine(session, found.entry, prototype->routine_id, &isEvent);
+    ob_routine* routine = ob_fetch_routine(session, found.entry, prototype.routine_id, &isEvent);
     if (!routine || !routine->header->hasBody || !routine->pcode) return nullptr;
-    frames::RoutineCode* code = frames::codeOf(session, found.group, found.entry, prototype->vtable_id, routine);
+    frames::RoutineCode* code = frames::codeOf(session, found.place.group, found.entry, prototype.vtable_id, routine);
     return code && translate(session, code) ? code : nullptr;
 }
 
 uint16_t interpreter::returnTypeOf(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row) {
     const OB_RUNTIME_CLASS* of = ob_get_runtime_class(session, group, type);
-    const ob_proto* prototype = of ? rowOf(session, of->group, of->handle, row).prototype : nullptr;
-    return prototype ? prototype->return_type : uint16_t{type_any};
+    const Implementation found = of ? implementationOf(session, of, row) : Implementation{};
+    return found ? found.declaration().return_type : uint16_t{type_any};
 }
 
 namespace {
@@ -167,10 +158,10 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
     const ob_vtable_id row = currentRow(session, registers, type, call);
     // Events get what their descendants declare; those of the application also end it.
     if (isEvent(site)) {
-        const Row event = rowOf(session, type->group, type->handle, row);
-        if (!event.prototype || type->id() == session->appl_class ||
+        const Implementation event = implementationOf(session, type, row);
+        if (!event || type->id() == session->appl_class ||
             !classes::isDeclaredAlike(session, type->group, type->handle, row) ||
-            !script_calls::fits(event.group, *event.prototype, Arguments(registers, call, site)))
+            !script_calls::fits(event.place.group, event.declaration(), Arguments(registers, call, site)))
             return nullptr;
     }
     frames::RoutineCode* code = remember(
@@ -189,9 +180,9 @@ bool interpreter::takesMembers(obThis* session, const frames::RoutineCode& calle
     if (site.isCurrent())
         if (const uint64_t known = site.outsideFor(address)) return known >> 32;
     if (script_calls::isStale(session, caller.group, type)) return false;
-    const Row found = rowOf(session, type->group, type->handle, static_cast<ob_vtable_id>(site.row));
+    const Implementation found = implementationOf(session, type, static_cast<ob_vtable_id>(site.row));
     const bool isSystems =
-        found.prototype && found.group == session->typedef_group && found.prototype->kind() == routine_system_dll;
+        found && found.place.group == session->typedef_group && found.declaration().kind() == routine_system_dll;
     const uint64_t takes = isSystems && functionOf(session, found) == KZROI_Invoke_Method;
     remember(site, address, nullptr);
     writeShared(*placeFor(site.outside, address), address | takes << 32);
@@ -208,10 +199,9 @@ uint64_t interpreter::findAncestor(obThis* session, OB_DATA_NODE* registers, Cal
         return readShared(site.found[0]);
     if (frames::headOf(registers).code->recording) return 0;   // the call is recorded all the same
     // Events of system classes have no scripts.
-    const Row found = rowOf(session, type->group, type->handle, row);
-    const ob_proto* event = found.prototype;
-    if (!event || found.group != session->typedef_group || !event->isEvent() || event->kind() != routine_script ||
-        event->return_type || site.count)
+    const Implementation event = implementationOf(session, type, row);
+    if (!event || event.place.group != session->typedef_group || !event.declaration().isEvent() ||
+        event.declaration().kind() != routine_script || event.declaration().return_type || site.count)
         return 0;
     writeShared(site.found[0], is_known);
     site.setCurrent(codeGeneration);

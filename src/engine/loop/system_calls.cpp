@@ -16,18 +16,18 @@
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/implementations.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/distant_changes.h"
 
 using namespace interpreter;
 
 OB_NATIVE_FUNC interpreter::findSystemFunction(obThis* session, uint16_t row, SystemSite& site) {
-    OB_GROUP* group = session->typedef_group;
-    ob_class_hndl type = system_functions;
-    const uint16_t index = ob_type_vtable_module_srch(session, &group, &type, static_cast<ob_vtable_id>(row));
-    ob_class_entry* entry = index == no_symbol ? nullptr : ob_get_class_entry(session, &group, type);
-    if (!entry || !entry->definition || index >= entry->definition->prototypeCount) return nullptr;
-    ob_proto_entry& prototype = entry->protos[index];
+    const classes::Implementation found = classes::findImplementation(
+        session, {session->typedef_group, system_functions}, static_cast<ob_vtable_id>(row));
+    if (!found) return nullptr;
+    OB_GROUP* group = found.place.group;
+    ob_proto_entry& prototype = *found.routine();
     const uint32_t formals = prototype.proto->argumentCount();
     if (prototype.proto->kind() != routine_system_dll || formals != site.count || formals > frames::most_shaped)
         return nullptr;

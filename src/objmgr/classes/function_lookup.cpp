@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cstring>
-#include <span>
 
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/implementations.h"
 #include "objmgr/classes/named_rows.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
@@ -17,23 +17,6 @@
 using namespace classes;
 
 namespace {
-
-// A row and the class that implements it.
-struct Implementation {
-    ClassPlace place;
-    ob_class_entry* entry = nullptr;
-    uint16_t prototype = no_symbol;
-
-    explicit operator bool() const { return entry != nullptr; }
-    ob_proto_entry* routine() const { return entry->protos + prototype; }
-    std::span<const OB_PROTO_ARG> arguments() const {
-        const ob_proto& declared = *routine()->proto;
-        const size_t count = declared.argumentCount();
-        if (!count) return {};
-        return {place.group->types->argumentTexts->at<const OB_PROTO_ARG>(declared.arg_descs), count};
-    }
-    const char* name() const { return place.group->types->classTexts->textAt(routine()->proto->name); }
-};
 
 const ob_vtable_row* rowAt(ClassPlace place, uint32_t row) {
     const ob_class_entry* entry = entryOf(place);
@@ -123,8 +106,12 @@ bool classes::isDeclaredAlike(obThis* session, OB_GROUP* group, ob_class_hndl ty
     return true;
 }
 
+Implementation classes::findImplementation(obThis* session, ClassPlace asked, ob_vtable_id row) {
+    return implementationOf(session, definitionOf(session, asked.group, asked.type), row);
+}
+
 uint16_t ob_type_vtable_module_srch(obThis* session, OB_GROUP** group, ob_class_hndl* type, ob_vtable_id row) {
-    Implementation found = implementationOf(session, definitionOf(session, *group, *type), row);
+    const Implementation found = findImplementation(session, {*group, *type}, row);
     *type = found ? found.place.type : uint16_t{0xFFFF};
     if (found) *group = found.place.group;
     return found.prototype;

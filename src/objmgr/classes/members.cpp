@@ -6,6 +6,7 @@
 #include "objmgr/classes/field_places.h"
 #include "objmgr/classes/fields.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/implementations.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/groups/constant_pool.h"
@@ -129,10 +130,8 @@ bool isOfOtherLibrary(obThis* session, const OB_GROUP* group, ClassPlace place) 
 // Mostly it is still there. Who implements it anew also declares it.
 ob_vtable_id rowOfRoutine(obThis* session, ClassPlace place, ob_vtable_id before, const char* name,
                           const char* signature) {
-    ClassPlace declaring = place;
-    const uint16_t index = ob_type_vtable_module_srch(session, &declaring.group, &declaring.type, before);
-    const ob_class_entry* known = index == no_symbol ? nullptr : entryOf(declaring);
-    if (known && isRoutine(declaring.group, known->protoRecords[index], name, signature)) return before;
+    const Implementation known = findImplementation(session, place, before);
+    if (known && isRoutine(known.place.group, known.declaration(), name, signature)) return before;
     const bool isEvent = *name == '+';
     for (const ClassPlace one : withAncestors(session, place)) {
         const ob_class_entry* entry = entryOf(one);

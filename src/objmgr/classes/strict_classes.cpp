@@ -11,6 +11,7 @@
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/field_places.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/implementations.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session.h"
@@ -96,11 +97,9 @@ private:
             const ob_vtable_row* own = ownRow(row);
             if (!own) continue;
             const ob_proto& prototype = entry_->protoRecords[own->prototype];
-            ClassPlace above = ancestorOf(session_, place_);
-            const uint16_t index =
-                ob_type_vtable_module_srch(session_, &above.group, &above.type, static_cast<ob_vtable_id>(row));
-            if (index != no_symbol && !mayStandFor(prototype, above.group, entryOf(above)->protoRecords[index]))
-                return false;
+            const Implementation above =
+                findImplementation(session_, ancestorOf(session_, place_), static_cast<ob_vtable_id>(row));
+            if (above && !mayStandFor(prototype, above.place.group, above.declaration())) return false;
         }
         return true;
     }
@@ -122,9 +121,8 @@ private:
     bool areEventsSound() const {
         const ob_event_row *rows = entry_->eventRows, *end = rows + (rows ? entry_->definition->eventRowCount : 0);
         return std::all_of(rows, end, [&](const ob_event_row& event) {
-            ClassPlace declaring = place_;
-            const uint16_t index = ob_type_vtable_module_srch(session_, &declaring.group, &declaring.type, event.row);
-            return index == no_symbol || entryOf(declaring)->protoRecords[index].isEvent();
+            const Implementation found = findImplementation(session_, place_, event.row);
+            return !found || found.declaration().isEvent();
         });
     }
 

@@ -7,6 +7,7 @@
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/field_places.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/implementations.h"
 #include "objmgr/classes/members.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/classes/work_text.h"
@@ -63,10 +64,8 @@ private:
         return own.rowCount == next && own.functionRowsAdded == functions && own.eventRowsAdded == events;
     }
     bool isInRow(const ob_proto& own, ob_vtable_id row) const {
-        ClassPlace declaring = above_;
-        const uint16_t index = ob_type_vtable_module_srch(session_, &declaring.group, &declaring.type, row);
-        return index != no_symbol &&
-               isSameRoutine(place_.group, own, declaring.group, entryOf(declaring)->protoRecords[index]);
+        const Implementation found = findImplementation(session_, above_, row);
+        return found && isSameRoutine(place_.group, own, found.place.group, found.declaration());
     }
     bool isNamedAbove(const ob_proto& own) const {
         const char* name = place_.group->types->classTexts->textAt(own.name);
