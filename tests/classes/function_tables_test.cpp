@@ -58,7 +58,7 @@ TEST_F(FunctionTablesTest, EventsAreSortedByTheirTokens) {
     const std::vector<std::pair<const char*, uint16_t>> events = {{"c", 30}, {"a", 10}, {"d", 30}, {"b", 20}};
     for (const auto& [name, token] : events) {
         const uint16_t index = function(base, type, name, {}, type_long, access_public, true);
-        declarationsOf(session)->protoRecords[index].token_id = token;
+        declarationsOf(session).protoRecords[index].token_id = token;
     }
     finish(base, type);
     const ob_class_entry* entry = entryOf(base, type);

@@ -12,6 +12,7 @@
 #include "objmgr/groups/group_records.h"
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/session/session.h"
+#include "objmgr/session/session_memory.h"
 
 namespace {
 
@@ -47,10 +48,10 @@ ob_class_slot* slotFor(obThis* session, OB_GROUP* group, OB_SLOT_KIND kind, ob_c
 }
 
 const char* nextType(obThis* session, ob_class_hndl* type, int32_t* kind) {
-    DeclarationState* place = declarationsOf(session);
-    const ob_typedef* types = place && place->listedGroup ? place->listedGroup->types : nullptr;
-    while (types && place->listedType < types->types.lookup->count) {
-        const auto symbol = static_cast<uint16_t>(place->listedType++);
+    DeclarationState& place = declarationsOf(session);
+    const ob_typedef* types = place.listedGroup ? place.listedGroup->types : nullptr;
+    while (types && place.listedType < types->types.lookup->count) {
+        const auto symbol = static_cast<uint16_t>(place.listedType++);
         const ob_class_slot* slot = slotOf(types, symbol);
         if (!slot || !slot->isInUse()) continue;
         *type = slot->handle;
@@ -175,10 +176,8 @@ ob_class_hndl ob_get_nested_class(obThis* session, OB_GROUP* group, ob_class_hnd
 }
 
 const char* ob_get_first_type(obThis* session, OB_GROUP* group, ob_class_hndl* type, int32_t* kind) {
-    DeclarationState* place = declarationsOf(session);
-    if (!place) return nullptr;
-    place->listedGroup = group;
-    place->listedType = 0;
+    declarationsOf(session).listedGroup = group;
+    declarationsOf(session).listedType = 0;
     return nextType(session, type, kind);
 }
 
@@ -190,8 +189,7 @@ OB_GROUP_CLASS* ob_get_group_class_list(obThis* session, OB_GROUP* group, uint32
     *count = 0;
     const ob_typedef* types = group->types;
     const uint32_t slots = types->descriptor->usedSlots;
-    auto* list = static_cast<OB_GROUP_CLASS*>(
-        kzstg_alc(session->heap, slots * static_cast<uint32_t>(sizeof(OB_GROUP_CLASS)), session->work_pool));
+    auto* list = newRecords<OB_GROUP_CLASS>(session, slots, session->work_pool);
     if (!list) return nullptr;
     for (const ob_class_slot* slot = types->descriptor->slots; slot != types->descriptor->slots + slots; ++slot) {
         if (!slot->isInUse() || (slot->kind() != slot_class && slot->kind() != slot_enum)) continue;

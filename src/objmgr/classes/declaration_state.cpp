@@ -7,12 +7,12 @@
 
 inline namespace declarations {
 
-DeclarationState* declarationsOf(obThis* session) {
-    return &partOf<DeclarationState>(session);
+DeclarationState& declarationsOf(obThis* session) {
+    return partOf<DeclarationState>(session);
 }
 
 void beginPrototypes(obThis* session) {
-    DeclarationState& state = partOf<DeclarationState>(session);
+    DeclarationState& state = declarationsOf(session);
     state.protoCount = 0;
     state.lastProto = no_symbol;
     state.lastIsEvent = 1;

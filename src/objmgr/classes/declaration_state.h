@@ -28,7 +28,7 @@ struct DeclarationState {
     uint32_t listedType;
 };
 
-DeclarationState* declarationsOf(obThis* session);
+DeclarationState& declarationsOf(obThis* session);
 void beginPrototypes(obThis* session);   // the next class begins with none
 void beginItems(obThis* session);        // and the next enumerated type
 

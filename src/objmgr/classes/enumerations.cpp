@@ -12,6 +12,7 @@
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/session/session.h"
+#include "objmgr/session/session_memory.h"
 
 using namespace classes;
 
@@ -33,17 +34,16 @@ int32_t compareNames(void* pool, void* a, void* b) {
 }
 
 ob_enum_item* newItem(obThis* session) {
-    DeclarationState* list = declarationsOf(session);
-    if (!list) return nullptr;
-    if (list->itemCount == list->itemCapacity) {
-        uint32_t bytes = (list->itemCapacity + growth) * sizeof(ob_enum_item);
-        void* items = list->items ? kzstg_realc(session->heap, list->items, bytes, session->list_pool)
-                                  : kzstg_alc(session->heap, bytes, session->list_pool);
+    DeclarationState& list = declarationsOf(session);
+    if (list.itemCount == list.itemCapacity) {
+        uint32_t bytes = (list.itemCapacity + growth) * sizeof(ob_enum_item);
+        void* items = list.items ? kzstg_realc(session->heap, list.items, bytes, session->list_pool)
+                                 : kzstg_alc(session->heap, bytes, session->list_pool);
         if (!items) return nullptr;
-        list->items = static_cast<ob_enum_item*>(items);
-        list->itemCapacity += growth;
+        list.items = static_cast<ob_enum_item*>(items);
+        list.itemCapacity += growth;
     }
-    return list->items + list->itemCount++;
+    return list.items + list.itemCount++;
 }
 
 const OB_LOOKUP_ENTRY* findItem(obThis* session, OB_GROUP* group, const char* name) {
@@ -64,7 +64,7 @@ int32_t ob_enum_entry_decl(obThis* session, OB_GROUP* group, ob_class_hndl type,
     OB_LOOKUP_ENTRY* symbol = group->types->items.at(index);
     ob_enum_item* item = symbol ? newItem(session) : nullptr;
     if (item) {
-        if (!hasValue) value = static_cast<uint16_t>(declarationsOf(session)->itemCount - 1);
+        if (!hasValue) value = static_cast<uint16_t>(declarationsOf(session).itemCount - 1);
         symbol->cell.set(value, symbol_flags, type);
         *item = {symbol->name, value, 0};
     }
@@ -74,21 +74,20 @@ int32_t ob_enum_entry_decl(obThis* session, OB_GROUP* group, ob_class_hndl type,
 void ob_enum_decl_process(obThis* session, OB_GROUP* group, ob_class_hndl type) {
     TraceBlock trace(session->trace_ctx, 20, "ob_enum_decl_process");
     ob_class_entry* entry = enumerationOf(session, &group, type);
-    DeclarationState* list = declarationsOf(session);
-    if (entry && list) {
-        uint32_t count = list->itemCount;
-        auto** sorted = static_cast<void**>(kzstg_alc(session->heap, count * sizeof(void*), session->work_pool));
-        auto* items = static_cast<ob_enum_item*>(kzstg_alc(session->heap, count * sizeof(ob_enum_item), group->pool));
-        if (!sorted || !items) count = 0;
-        for (uint32_t i = 0; i < count; ++i) sorted[i] = list->items + i;
-        ob_sort_by_name(session, group->types->items.names, sorted, count);
-        for (uint32_t i = 0; i < count; ++i) items[i] = *static_cast<ob_enum_item*>(sorted[i]);
-        kzstg_fee(session->heap, sorted);
-        kzstg_fee(session->heap, entry->items);
-        entry->items = items;
-        entry->slot->itemCount = static_cast<uint16_t>(count);
-        list->itemCount = 0;
-    }
+    if (!entry) return;
+    DeclarationState& list = declarationsOf(session);
+    uint32_t count = list.itemCount;
+    auto** sorted = newRecords<void*>(session, count, session->work_pool);
+    auto* items = newRecords<ob_enum_item>(session, count, group->pool);
+    if (!sorted || !items) count = 0;
+    for (uint32_t i = 0; i < count; ++i) sorted[i] = list.items + i;
+    ob_sort_by_name(session, group->types->items.names, sorted, count);
+    for (uint32_t i = 0; i < count; ++i) items[i] = *static_cast<ob_enum_item*>(sorted[i]);
+    kzstg_fee(session->heap, sorted);
+    kzstg_fee(session->heap, entry->items);
+    entry->items = items;
+    entry->slot->itemCount = static_cast<uint16_t>(count);
+    list.itemCount = 0;
 }
 
 // ---- asking
@@ -119,8 +118,7 @@ OB_ENUM_INFO* ob_get_type_enum_info(obThis* session, OB_GROUP* group, ob_class_h
     *count = 0;
     ob_class_entry* entry = enumerationOf(session, &group, type);
     uint32_t length = entry ? entry->slot->itemCount : 0;
-    auto* info =
-        static_cast<OB_ENUM_INFO*>(kzstg_alc(session->heap, length * sizeof(OB_ENUM_INFO), session->result_pool));
+    auto* info = newRecords<OB_ENUM_INFO>(session, length, session->result_pool);
     if (!info) return nullptr;
     for (uint32_t i = 0; i < length; ++i)
         info[i] = {group->types->items.names->textAt(entry->items[i].name), entry->items[i].value};

@@ -19,6 +19,7 @@
 #include "objmgr/classes/work_text.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/session/session.h"
+#include "objmgr/session/session_memory.h"
 
 using namespace classes;
 
@@ -48,19 +49,19 @@ bool grow(obThis* session, DeclarationState& list) {
 
 // The index of the new prototype, or none without memory.
 uint16_t append(obThis* session, const ob_proto& prototype) {
-    DeclarationState* list = declarationsOf(session);
-    if (!list || (list->protoCount == list->protoCapacity && !grow(session, *list))) return no_symbol;
-    list->protoRecords[list->protoCount] = prototype;
-    list->lastProto = static_cast<uint16_t>(list->protoCount);
-    list->lastIsEvent = prototype.isEvent();
-    return static_cast<uint16_t>(list->protoCount++);
+    DeclarationState& list = declarationsOf(session);
+    if (list.protoCount == list.protoCapacity && !grow(session, list)) return no_symbol;
+    list.protoRecords[list.protoCount] = prototype;
+    list.lastProto = static_cast<uint16_t>(list.protoCount);
+    list.lastIsEvent = prototype.isEvent();
+    return static_cast<uint16_t>(list.protoCount++);
 }
 
 uint16_t findInList(obThis* session, OB_GROUP* group, OB_GROUP* declarationGroup, const char* name, int32_t isEvent,
                     uint16_t returnType, const OB_PROTO_ARG* arguments, uint16_t argumentCount) {
-    DeclarationState* list = declarationsOf(session);
-    for (uint32_t i = 0; list && i < list->protoCount; ++i)
-        if (ob_proto_matches_decl(session, group, list->protoRecords + i, declarationGroup, name, isEvent, returnType,
+    DeclarationState& list = declarationsOf(session);
+    for (uint32_t i = 0; i < list.protoCount; ++i)
+        if (ob_proto_matches_decl(session, group, list.protoRecords + i, declarationGroup, name, isEvent, returnType,
                                   arguments, argumentCount, nullptr))
             return static_cast<uint16_t>(i);
     return no_symbol;
@@ -208,8 +209,8 @@ bool setPrototypes(obThis* session, OB_GROUP* group, ob_class_entry* entry, cons
     ob_proto* copies = nullptr;
     ob_proto_entry* entries = nullptr;
     if (count) {
-        copies = static_cast<ob_proto*>(kzstg_alc(session->heap, count * sizeof(ob_proto), group->pool));
-        entries = static_cast<ob_proto_entry*>(kzstg_alc(session->heap, count * sizeof(ob_proto_entry), group->pool));
+        copies = newRecords<ob_proto>(session, count, group->pool);
+        entries = newRecords<ob_proto_entry>(session, count, group->pool);
         if (!copies || !entries) {
             kzstg_fee(session->heap, copies);
             kzstg_fee(session->heap, entries);
@@ -240,12 +241,11 @@ bool setPrototypes(obThis* session, OB_GROUP* group, ob_class_entry* entry, cons
 
 // Outside code calls the external events of a class through a class of their own.
 void copyExternalEvents(obThis* session, OB_GROUP* group, ClassPlace source) {
-    ClassPlace place = definitionOf(session, group, declarationsOf(session)->externalEvents.handle);
+    ClassPlace place = definitionOf(session, group, declarationsOf(session).externalEvents.handle);
     ob_class_entry* from = entryOf(source);
     ob_class_entry* entry = entryOf(place);
     if (!entry || !entry->definition || entry == from) return;
-    auto* copies = static_cast<ob_proto*>(
-        kzstg_alc(session->heap, from->definition->prototypeCount * sizeof(ob_proto), session->work_pool));
+    auto* copies = newRecords<ob_proto>(session, from->definition->prototypeCount, session->work_pool);
     uint16_t count = 0;
     for (uint16_t i = 0; copies && i < from->definition->prototypeCount; ++i) {
         ob_proto copy = from->protoRecords[i];
@@ -308,36 +308,36 @@ uint16_t ob_type_proto_decl(obThis* session, OB_GROUP* group, ob_class_hndl, con
     return index;
 }
 
-static int32_t changed(DeclarationState* list, uint16_t index) {
-    list->lastProto = index;
-    return list->lastIsEvent = list->protoRecords[index].isEvent();
+static int32_t changed(DeclarationState& list, uint16_t index) {
+    list.lastProto = index;
+    return list.lastIsEvent = list.protoRecords[index].isEvent();
 }
 
 int32_t ob_update_proto_mod_id(obThis* session, uint16_t index, uint16_t moduleId) {
-    DeclarationState* list = declarationsOf(session);
-    if (!list || index >= list->protoCount) return 0;
-    list->protoRecords[index].module_id = moduleId;
+    DeclarationState& list = declarationsOf(session);
+    if (index >= list.protoCount) return 0;
+    list.protoRecords[index].module_id = moduleId;
     return changed(list, index);
 }
 
 int32_t ob_update_proto_rout_id(obThis* session, uint16_t index, ob_routine_id routine) {
-    DeclarationState* list = declarationsOf(session);
-    if (!list || index >= list->protoCount) return 0;
-    list->protoRecords[index].routine_id = routine;
+    DeclarationState& list = declarationsOf(session);
+    if (index >= list.protoCount) return 0;
+    list.protoRecords[index].routine_id = routine;
     return changed(list, index);
 }
 
 void ob_type_process_protos(obThis* session, OB_GROUP* group, ob_class_hndl type) {
     ClassPlace place = definitionOf(session, group, type);
     ob_class_entry* entry = entryOf(place);
-    DeclarationState* list = declarationsOf(session);
-    if (!entry || !entry->definition || !list) return;
+    DeclarationState& list = declarationsOf(session);
+    if (!entry || !entry->definition) return;
     forgetFieldCounts();   // its fields are complete now, too
-    uint16_t lastFunction = list->lastIsEvent ? no_symbol : list->lastProto;
-    if (!setPrototypes(session, place.group, entry, list->protoRecords, list->protoCount, lastFunction)) return;
+    uint16_t lastFunction = list.lastIsEvent ? no_symbol : list.lastProto;
+    if (!setPrototypes(session, place.group, entry, list.protoRecords, list.protoCount, lastFunction)) return;
     bool hasExternal = false;
-    for (uint32_t i = 0; i < list->protoCount; ++i) hasExternal |= (list->protoRecords[i].attrs & proto_external) != 0;
-    if (hasExternal && list->externalEvents.group == place.group->id) copyExternalEvents(session, place.group, place);
+    for (uint32_t i = 0; i < list.protoCount; ++i) hasExternal |= (list.protoRecords[i].attrs & proto_external) != 0;
+    if (hasExternal && list.externalEvents.group == place.group->id) copyExternalEvents(session, place.group, place);
 }
 
 int32_t ob_type_reprocess_protos(obThis* session, OB_GROUP* group, ob_class_hndl type, const char* name,
@@ -418,20 +418,20 @@ int32_t ob_type_proto_delete(obThis* session, OB_GROUP* group, ob_class_hndl typ
 void ob_declare_external_event_type(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_class_hndl ancestor,
                                     int32_t* status) {
     *status = 0;
-    DeclarationState* list = declarationsOf(session);
-    if (type == no_class || !list) return;
-    DeclarationState kept = *list;
-    list->protos = nullptr;
-    list->protoRecords = nullptr;
-    list->protoCount = list->protoCapacity = 0;
+    DeclarationState& list = declarationsOf(session);
+    if (type == no_class) return;
+    const DeclarationState kept = list;
+    list.protos = nullptr;
+    list.protoRecords = nullptr;
+    list.protoCount = list.protoCapacity = 0;
     ob_type_declare_vtab(session, group, type, ancestor, status);
-    kzstg_fee(session->heap, list->protos);
-    kzstg_fee(session->heap, list->protoRecords);
-    list->protos = kept.protos;
-    list->protoRecords = kept.protoRecords;
-    list->protoCount = kept.protoCount;
-    list->protoCapacity = kept.protoCapacity;
-    list->lastProto = kept.lastProto;
-    list->lastIsEvent = kept.lastIsEvent;
-    list->externalEvents = {group->id, type};
+    kzstg_fee(session->heap, list.protos);
+    kzstg_fee(session->heap, list.protoRecords);
+    list.protos = kept.protos;
+    list.protoRecords = kept.protoRecords;
+    list.protoCount = kept.protoCount;
+    list.protoCapacity = kept.protoCapacity;
+    list.lastProto = kept.lastProto;
+    list.lastIsEvent = kept.lastIsEvent;
+    list.externalEvents = {group->id, type};
 }
