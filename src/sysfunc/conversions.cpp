@@ -182,10 +182,7 @@ std::string shown(obThis* session, OB_DATA_NODE* cell, const char* format) {
 int32_t giveClassName(obThis* session, ob_obinst* instance) {
     const char* name = nullptr;
     if (instance) instance->getClassName(&name);
-    const std::string_view text = name ? name : "";
-    char* copy = newText(session, text.size());
-    std::memcpy(copy, text.data(), text.size());
-    return takeText(session, copy);
+    return giveText(session, name ? name : "");
 }
 
 }   // namespace
@@ -269,13 +266,10 @@ SYSTEM_FUNCTION(fnClassName) {
         // One that was made null may still have an address, also of an object that has ended since.
         if (cell->instance && !cell->isNull()) return giveClassName(session, cell->instance);
         rt_error(session, error_null_object);
-        return takeText(session, newText(session, 0), cell->isNull());
+        return cell->isNull() ? giveNullText(session) : giveText(session, "");
     }
     const char* name = ob_get_type_name(session, cell);
-    const std::string_view text = name ? name : "";
-    char* copy = newText(session, text.size());
-    std::memcpy(copy, text.data(), text.size());
-    return takeText(session, copy, cell->isNull());
+    return cell->isNull() ? giveNullText(session) : giveText(session, name ? name : "");
 }
 
 SYSTEM_FUNCTION(fnObjClassName) {

@@ -30,6 +30,12 @@ void* newData(obThis* session, size_t size) {
                                   : kzstg_alc(session->heap, static_cast<uint32_t>(size), session->lvalue_pool));
 }
 
+char* copyOf(obThis* session, std::string_view text) {
+    char* copy = newText(session, text.size());
+    std::memcpy(copy, text.data(), text.size());
+    return copy;
+}
+
 }   // namespace
 
 // ---- arguments
@@ -117,17 +123,14 @@ ob_narray* arrayIn(obThis* session, OB_DATA_NODE* cell) {
 // ---- variables
 
 void assignText(obThis* session, OT_REFPAK* variable, std::string_view text) {
-    char* copy = newText(session, text.size());
-    std::memcpy(copy, text.data(), text.size());
-    ot_assign_ref_string(session, variable, copy, 0);
+    ot_assign_ref_string(session, variable, copyOf(session, text), 0);
 }
 
 ob_narray* newTexts(obThis* session, const std::vector<std::string>& texts) {
     ob_narray* array = made(ot_array_create_unbounded(session, {no_group, type_string}, 0));
     uint32_t index = 0;
     for (const std::string& text : texts) {
-        char* copy = newText(session, text.size());
-        std::memcpy(copy, text.data(), text.size());
+        char* copy = copyOf(session, text);
         OB_DATA_NODE* item = made(ot_array_index(session, array, index++));
         ot_free_out_node(session, item);
         item->set(nearAddress(copy), pointer_flags, type_string);
@@ -160,9 +163,7 @@ int32_t takeText(obThis* session, char* text, bool null) {
 }
 
 int32_t giveText(obThis* session, std::string_view text) {
-    char* copy = newText(session, text.size());
-    std::memcpy(copy, text.data(), text.size());
-    return takeText(session, copy);
+    return takeText(session, copyOf(session, text));
 }
 
 int32_t giveNullText(obThis* session) {

@@ -109,8 +109,8 @@ std::string_view replaced(std::string_view text, int32_t start, int32_t count, s
 
 // The pattern again and again.
 template <class Make>
-std::string_view filled(std::string_view pattern, int32_t count, Make make) {
-    const size_t length = pattern.empty() ? 0 : static_cast<size_t>(std::max(count, 0));
+std::string_view filled(std::string_view pattern, int64_t count, Make make) {
+    const size_t length = pattern.empty() ? 0 : static_cast<size_t>(std::max<int64_t>(count, 0));
     char* made = make(length);
     if (!made) return {};
     for (size_t at = 0; at < length; at += pattern.size())
