@@ -10,6 +10,7 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/fields.h"
+#include "objmgr/classes/member_lists.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/values/values.h"
@@ -243,21 +244,17 @@ private:
     // All that a class has, those of its ancestors first.
     std::vector<ob_class_hndl> controlsOf(const DeclaredType& outer) const {
         std::vector<ob_class_hndl> controls;
-        uint32_t count = 0;
-        int32_t status = 0;
         const ob_class_hndl ancestor = ancestorOf(outer.handle);
         if (const DeclaredType* above = declared(ancestor)) {
             controls = controlsOf(*above);
-        } else if (OB_FIELD_INFO* fields =
-                       ob_get_type_field_info(session_, names_.group, outer.handle, &count, &status, 1)) {
-            for (uint32_t i = 0; i < count; ++i) {
+        } else {
+            for (const OB_FIELD_INFO& field : classes::listFields(session_, names_.group, outer.handle, true)) {
                 const char* name =
-                    isClass(fields[i].type) ? ob_class_name(session_, {names_.group->id, fields[i].type}) : nullptr;
-                if (name && lowerCase(name) == lowerCase(fields[i].name) &&
-                    ob_get_nested_class(session_, names_.group, fields[i].type) != no_class)
-                    controls.push_back(fields[i].type);
+                    isClass(field.type) ? ob_class_name(session_, {names_.group->id, field.type}) : nullptr;
+                if (name && lowerCase(name) == lowerCase(field.name) &&
+                    ob_get_nested_class(session_, names_.group, field.type) != no_class)
+                    controls.push_back(field.type);
             }
-            kzstg_fee(session_->heap, fields);
         }
         for (const DeclaredType& inner : types_)
             if (lowerCase(inner.type->within) == lowerCase(outer.type->name) &&

@@ -16,6 +16,7 @@
 #include "objmgr/classes/events.h"
 #include "objmgr/classes/fields.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/member_lists.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/classes/routines.h"
@@ -103,19 +104,13 @@ bool Declarations::holds(ob_group_class_id type, ob_group_class_id wanted, std::
     OB_GROUP* group = groupOf(session_, type.group);
     if (!group || std::ranges::find(seen, type) != seen.end()) return false;
     seen.push_back(type);
-    uint32_t count = 0;
-    int32_t status = 0;
-    OB_FIELD_INFO* fields = ob_get_type_field_info(session_, group, type.handle, &count, &status, 1);
-    bool isHeld = false;
-    for (uint32_t i = 0; fields && i < count && !isHeld; ++i) {
-        const OB_FIELD_INFO& field = fields[i];
+    for (const OB_FIELD_INFO& field : classes::listFields(session_, group, type.handle, true)) {
         const bool grows = field.flags & cell_array && !(field.bounds && field.bounds->isBounded());
         if (!isClass(field.type) || grows || !(field.flags & cell_autoinstantiate)) continue;
         const ob_group_class_id inner = ob_classhndl_indirect(session_, {type.group, field.type});
-        isHeld = inner == wanted || holds(inner, wanted, seen);
+        if (inner == wanted || holds(inner, wanted, seen)) return true;
     }
-    if (fields) kzstg_fee(session_->heap, fields);
-    return isHeld;
+    return false;
 }
 
 void Declarations::declareFunctionClass(const Routine& routine) {
@@ -172,9 +167,7 @@ void Declarations::setInitial(OB_DATA_NODE& cell, const ValueType& type, const V
         return setInitial(cell, value.operands[0]->type, *value.operands[0]);
     }
     if (value.kind == ValueKind::list) {
-        ValueType item = type;
-        item.isArray = false;
-        item.bounds.clear();
+        const ValueType item = type.ofItems();
         const ob_group_class_id id = {isClass(type.code) ? group_->id : no_group, type.code};
         const uint16_t flags = names_.cellFlags(item);
         const uint32_t items = itemsOf(type);

@@ -41,7 +41,7 @@ private:
 
     void declareTypes();
     void checkName();
-    void declareName(Type& type, std::vector<const Type*>& underWay);
+    void declareName(Type& type, std::vector<const Type*> underWay = {});
     bool isDeclared(const std::string& name) const;
     ob_class_entry* inheritedClass(const std::string& name);
     void declareInherited(const std::string& name);

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
 
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
-#include "objmgr/classes/prototypes.h"
+#include "objmgr/classes/member_lists.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/groups/groups.h"
 
@@ -88,18 +89,15 @@ private:
     bool takeNamed(Prototype& head, ob_group_class_id type, const std::string& name, bool isSystems) const {
         OB_GROUP* group = groupOf(session_, type.group);
         if (!group) return false;
-        int32_t count = 0, error = 0;
-        OB_PROTO_NAME* events =
-            ob_get_type_proto_names(session_, group, type.handle, list_events, 1, 0, &count, &error);
-        bool isFound = false;
-        for (int32_t i = count; i-- > 0 && !isFound;) {   // those of the nearest ancestor come last
-            const OB_PROTO_NAME& event = events[i];
-            isFound = lowerCase(event.name + (*event.name == '+')) == name &&
-                      (!isSystems || groupOf(session_, event.groupId) == session_->typedef_group);
-            if (isFound) takeFrom(head, event);
+        const auto events = classes::listRoutines(session_, group, type.handle, list_events, true);
+        for (const OB_PROTO_NAME& event : std::views::reverse(events)) {   // those of the nearest ancestor come last
+            if (lowerCase(event.name + (*event.name == '+')) != name ||
+                (isSystems && groupOf(session_, event.groupId) != session_->typedef_group))
+                continue;
+            takeFrom(head, event);
+            return true;
         }
-        if (events) kzstg_fee(session_->heap, events);
-        return isFound;
+        return false;
     }
 
     // Of windows, controls, menus and the application: a wrong name would stay silent there.

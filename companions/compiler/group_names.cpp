@@ -139,9 +139,7 @@ const OB_ARRAY_DEF* GroupNames::bounds(const ValueType& type) {
     } else {
         ob_set_arraydef(session, definition, static_cast<uint16_t>(dimensions), 1, type.bounds.data());
     }
-    ValueType item = type;
-    item.isArray = false;
-    definition->flags = cellFlags(item);
+    definition->flags = cellFlags(type.ofItems());
     return definition;
 }
 

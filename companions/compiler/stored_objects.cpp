@@ -9,6 +9,7 @@
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
+#include "objmgr/classes/member_lists.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/library/lmi.h"
@@ -146,11 +147,8 @@ private:
     }
 
     void takeEvents(Type& type, ob_class_hndl handle) {
-        int32_t count = 0, error = 0;
-        OB_PROTO_NAME* const events =
-            ob_get_type_proto_names(session_, group_, handle, list_events, 0, 0, &count, &error);
-        for (int32_t i = 0; events && i < count; ++i) {
-            Prototype event = eventOf(names_, events[i]);
+        for (const OB_PROTO_NAME& listed : classes::listRoutines(session_, group_, handle, list_events, false)) {
+            Prototype event = eventOf(names_, listed);
             const std::string name = lowerCase(event.name);
             if (std::ranges::any_of(type.events, [&](const Prototype& own) { return lowerCase(own.name) == name; }))
                 continue;
@@ -158,7 +156,6 @@ private:
             for (Argument& argument : event.arguments) argument.at = argument.type.at = type.at;
             type.events.push_back(std::move(event));
         }
-        if (events) kzstg_fee(session_->heap, events);
     }
 
     template <class Value>

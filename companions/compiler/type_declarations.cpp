@@ -13,6 +13,7 @@
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/fields.h"
+#include "objmgr/classes/member_lists.h"
 #include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/object_names.h"
@@ -20,11 +21,10 @@
 namespace compiler {
 
 void Declarations::declareTypes() {
-    std::vector<const Type*> underWay;
     // An object within another one may come from the ancestor of that one, which is known then.
     for (const bool isInner : {false, true})
         for (Type& type : file_.types)
-            if (!type.within.empty() == isInner) declareName(type, underWay);
+            if (!type.within.empty() == isInner) declareName(type);
     for (const Routine& routine : file_.routines)
         if (!routine.owner.empty()) declareInherited(lowerCase(routine.owner));
     for (const Declared& one : std::vector<Declared>(declared_)) {
@@ -39,18 +39,14 @@ void Declarations::declareBehindLabel(const Declared& label) {
     if (!label.type->ancestor.name.empty() || std::ranges::none_of(label.type->fields, isText) ||
         !names_.descendsFrom(label.handle, "label"))
         return;
-    uint32_t count = 0;
-    int32_t status = 0;
     const ob_class_hndl outer = ob_type_reference(session_, group_, lowerCase(label.type->within).c_str());
-    OB_FIELD_INFO* fields = ob_get_type_field_info(session_, group_, outer, &count, &status, 1);
-    OB_FIELD_INFO* const end = fields + count;
-    const auto found = std::ranges::find(fields, end, label.handle, &OB_FIELD_INFO::type);
-    const auto behind = std::find_if(found == end ? end : found + 1, end, [&](const OB_FIELD_INFO& one) {
-        return isClass(one.type) && names_.descendsFrom(one.type, "draggableobject");
+    const auto fields = classes::listFields(session_, group_, outer, true);
+    const auto found = std::ranges::find(fields, label.handle, &OB_FIELD_INFO::type);
+    const auto behind = std::find_if(found, fields.end(), [&](const OB_FIELD_INFO& one) {
+        return &one != found && isClass(one.type) && names_.descendsFrom(one.type, "draggableobject");
     });
-    if (behind != end && inherited(behind->type, "accelerator").type == type_integer)
+    if (behind != fields.end() && inherited(behind->type, "accelerator").type == type_integer)
         declareInherited(lowerCase(behind->name));
-    if (fields) kzstg_fee(session_->heap, fields);
 }
 
 // A frame window needs a place for its sheets.
@@ -68,20 +64,14 @@ void Declarations::declareSheetArea(const Declared& window) {
     const std::string name = lowerCase(window.type->name);
     for (const Declared& inner : declared_)
         if (lowerCase(inner.type->within) == name && isArea(inner.handle)) return;
-    uint32_t count = 0;
-    int32_t status = 0;
-    OB_FIELD_INFO* fields = ob_get_type_field_info(session_, group_, window.handle, &count, &status, 1);
-    const bool isInherited =
-        std::any_of(fields, fields + count, [&](const OB_FIELD_INFO& one) { return isArea(one.type); });
-    if (fields) kzstg_fee(session_->heap, fields);
-    if (isInherited) return;
+    if (std::ranges::any_of(classes::listFields(session_, group_, window.handle, true), isArea, &OB_FIELD_INFO::type))
+        return;
     Type& type = added_.emplace_back();
     type.at = type.ancestor.at = window.type->at;
     type.name = "sheet_area";
     type.ancestor.name = "SheetArea";
     type.within = window.type->name;
-    std::vector<const Type*> underWay;
-    declareName(type, underWay);
+    declareName(type);
 }
 
 bool Declarations::isDeclared(const std::string& name) const {
@@ -105,8 +95,7 @@ void Declarations::declareInherited(const std::string& name) {
     Type& type = added_.emplace_back();
     type.name = name;
     type.within = outer ? outer : "";
-    std::vector<const Type*> underWay;
-    declareName(type, underWay);
+    declareName(type);
 }
 
 // Whether the object around this one has it from its class, which lies in another file. Then no type stands for it here.
@@ -141,7 +130,7 @@ ob_class_hndl Declarations::inheritedAncestor(const Type& type) {
     return entry->definition->super;
 }
 
-void Declarations::declareName(Type& type, std::vector<const Type*>& underWay) {
+void Declarations::declareName(Type& type, std::vector<const Type*> underWay) {
     for (const Declared& known : declared_)
         if (known.type == &type) return;
     if (std::find(underWay.begin(), underWay.end(), &type) != underWay.end())
@@ -152,7 +141,6 @@ void Declarations::declareName(Type& type, std::vector<const Type*>& underWay) {
         if (&other != &type &&
             (lowerCase(other.name) == lowerCase(type.ancestor.name) || lowerCase(other.name) == lowerCase(type.within)))
             declareName(other, underWay);
-    underWay.pop_back();
     if (!tried_.insert(&type).second) return;   // its fault has been told
 
     const std::string name = lowerCase(type.name), outer = lowerCase(type.within);

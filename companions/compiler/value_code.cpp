@@ -462,10 +462,7 @@ Holds ValueCode::pushList(const Value& value) {
             pushReference(*item);   // which the called function releases
         else
             pushOwn(*item);
-    ValueType item = value.type;
-    item.isArray = false;
-    item.bounds.clear();
-    const uint16_t flags = names_.cellFlags(item), type = item.code;
+    const uint16_t flags = names_.cellFlags(value.type.ofItems()), type = value.type.code;
     const auto count = static_cast<uint16_t>(value.operands.size());
     if (value.type.bounds.empty()) {
         code_.emit(SM_BUILD_UNBOUNDED_ARRAYLIST, {type, flags, count});

@@ -33,6 +33,13 @@ struct ValueType {
     bool isCharacters() const { return isArray && code == type_character; }
     bool isText() const { return !isArray && (code == type_string || code == type_character); }
     bool isObject() const { return !isArray && isClass(code) && !isEnumeration; }
+
+    ValueType ofItems() const {
+        ValueType item = *this;
+        item.isArray = false;
+        item.bounds.clear();
+        return item;
+    }
 };
 
 inline ValueType simpleType(uint16_t code) {

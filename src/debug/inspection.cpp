@@ -17,7 +17,7 @@
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/enumerations.h"
-#include "objmgr/classes/fields.h"
+#include "objmgr/classes/member_lists.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/classes/work_text.h"
@@ -227,28 +227,9 @@ OB_VAR_INFO describe(obThis* session, const OB_FIELD_INFO& field, uint16_t index
     return info;
 }
 
-// The fields of a class, freed at the end.
-class Fields {
-public:
-    Fields(obThis* session, ob_group_class_id type, int32_t onlyInObject) : session_(session) {
-        OB_GROUP* group = groupOf(session, type.group);
-        int32_t status;
-        if (group && isClass(type.handle))
-            fields_ = ob_get_type_field_info(session, group, type.handle, &count_, &status, onlyInObject);
-        if (!fields_) count_ = 0;
-    }
-    ~Fields() { kzstg_fee(session_->heap, fields_); }
-    Fields(const Fields&) = delete;
-    Fields& operator=(const Fields&) = delete;
-
-    const OB_FIELD_INFO* begin() const { return fields_; }
-    const OB_FIELD_INFO* end() const { return fields_ + count_; }
-
-private:
-    obThis* session_;
-    OB_FIELD_INFO* fields_ = nullptr;
-    uint32_t count_ = 0;
-};
+classes::MemberList<OB_FIELD_INFO> fieldsOf(obThis* session, ob_group_class_id type, bool onlyInObject) {
+    return classes::listFields(session, groupOf(session, type.group), type.handle, onlyInObject);
+}
 
 bool isInObject(const OB_FIELD_INFO& field) {
     return !(field.attributes & (field_is_constant | field_is_indirect));
@@ -267,7 +248,8 @@ OB_VAR_INFO* listFields(obThis* session, ob_obinst* instance, int32_t onlyInObje
         if (!instance) return nullptr;
         std::vector<OB_VAR_INFO> found;
         uint16_t index = 0;
-        for (const OB_FIELD_INFO& field : Fields(session, ob_get_obinst_class_hndl(session, instance), onlyInObject)) {
+        for (const OB_FIELD_INFO& field :
+             fieldsOf(session, ob_get_obinst_class_hndl(session, instance), onlyInObject)) {
             const bool isThere = isInObject(field);
             if (withHidden || !isHidden(field.name))
                 found.push_back(describe(session, field, index, isThere ? instance : nullptr));
@@ -285,7 +267,7 @@ OB_VAR_INFO* listClassFields(obThis* session, ob_group_class_id type, uint32_t* 
         if (!isRealClass(session, type)) return nullptr;
         std::vector<OB_VAR_INFO> found;
         uint16_t index = 0;
-        for (const OB_FIELD_INFO& field : Fields(session, type, 0)) {
+        for (const OB_FIELD_INFO& field : fieldsOf(session, type, 0)) {
             if (accepts(field)) found.push_back(describe(session, field, index, nullptr));
             index += isInObject(field);
         }
@@ -306,7 +288,7 @@ OB_VAR_INFO* ob_named_field_info(obThis* session, ob_obinst* instance, const cha
     return withinMemory(static_cast<OB_VAR_INFO*>(nullptr), [&]() -> OB_VAR_INFO* {
         if (!instance || !name) return nullptr;
         uint16_t index = 0;
-        for (const OB_FIELD_INFO& field : Fields(session, ob_get_obinst_class_hndl(session, instance), 1)) {
+        for (const OB_FIELD_INFO& field : fieldsOf(session, ob_get_obinst_class_hndl(session, instance), 1)) {
             if (text::isSameName(field.name, name)) return one(session, describe(session, field, index, instance));
             ++index;
         }
@@ -333,7 +315,7 @@ const char** ob_fetch_fields_of_class(obThis* session, ob_group_class_id type, o
         std::vector<const char*> names;
         std::vector<uint16_t> found;
         if (!baseGroup || !isRealClass(session, type)) return nullptr;
-        for (const OB_FIELD_INFO& field : Fields(session, type, 0)) {
+        for (const OB_FIELD_INFO& field : fieldsOf(session, type, 0)) {
             const bool hasValue = field.flags & cell_initialised;
             if ((which == fields_with_value && !hasValue) || (which == fields_without_value && hasValue)) continue;
             OB_DATA_NODE cell;

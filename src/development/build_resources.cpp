@@ -16,7 +16,7 @@
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_tables.h"
-#include "objmgr/classes/fields.h"
+#include "objmgr/classes/member_lists.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
@@ -60,18 +60,15 @@ int32_t collectOfClass(obThis* session, OB_GROUP* group, ob_class_hndl type, OB_
     OB_GROUP* systemGroup = group;
     const ob_class_hndl system = ob_get_ancestor_system_class(session, &systemGroup, type);
     const bool isPresentation = system == kind_presentation || system == data_store;
-    uint32_t count = 0;
-    int32_t status = 0, isDone = 1;
-    OB_FIELD_INFO* fields = ob_get_type_field_info(session, group, type, &count, &status, 1);
+    int32_t isDone = 1;
     std::vector<std::string> pictures, presentations;   // linking may load groups
-    for (uint32_t i = 0; fields && i < count; ++i) {
-        if (!(fields[i].attributes & field_is_system)) continue;
-        const bool isObject = isPresentation && std::strcmp(fields[i].name, "objectname") == 0;
-        if (!isObject && !isPictureField(fields[i].name)) continue;
+    for (const OB_FIELD_INFO& field : classes::listFields(session, group, type, true)) {
+        if (!(field.attributes & field_is_system)) continue;
+        const bool isObject = isPresentation && std::strcmp(field.name, "objectname") == 0;
+        if (!isObject && !isPictureField(field.name)) continue;
         std::vector<std::string>& names = isObject ? presentations : pictures;
-        for (std::string& name : textsOf(session, fields[i])) names.push_back(std::move(name));
+        for (std::string& name : textsOf(session, field)) names.push_back(std::move(name));
     }
-    ob_free_memory(session, fields);
     for (const std::string& name : pictures) isDone &= ob_add_resource_file(session, name.c_str(), group, 1);
     for (const std::string& name : presentations)
         isDone &= ob_link_presentation_object(session, name.c_str(), group, parent);

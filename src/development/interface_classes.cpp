@@ -16,7 +16,7 @@
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
-#include "objmgr/classes/fields.h"
+#include "objmgr/classes/member_lists.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/groups.h"
@@ -147,12 +147,8 @@ private:
     template <class IsWanted>
     std::string members(IsWanted isWanted, uint32_t firstRow) {
         std::string text = "public:\r\n// public instance variables\r\n";
-        uint32_t count = 0;
-        int32_t status = 0;
-        OB_FIELD_INFO* fields = ob_get_type_field_info(session_, place_.group, place_.type, &count, &status, 0);
-        for (uint32_t i = 0; fields && i < count; ++i)
-            if (fields[i].access == access_public && isWanted(fields[i])) text += variable(fields[i]);
-        ob_free_memory(session_, fields);
+        for (const OB_FIELD_INFO& field : classes::listFields(session_, place_.group, place_.type, false))
+            if (field.access == access_public && isWanted(field)) text += variable(field);
         return text + "// events\r\n" + routines(firstRow, true) + "end type\r\n\r\n";
     }
 

@@ -6,7 +6,7 @@
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"
-#include "objmgr/classes/prototypes.h"
+#include "objmgr/classes/member_lists.h"
 #include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/object_names.h"
 #include "reflection/class_definition.h"
@@ -91,12 +91,8 @@ const std::vector<Kept<ScriptDefinition>>& ClassMembers::scripts() {
 }
 
 void ClassMembers::addScripts(int32_t what) {
-    obThis* session = types_.runtime();
-    int32_t count = 0, error = 0;
-    OB_PROTO_NAME* found = ob_get_type_proto_names(session, place_.group, place_.type, what, 1, 0, &count, &error);
     std::unordered_map<uint16_t, size_t> places;   // by row: a routine that is written anew keeps it
-    for (int32_t i = 0; !error && i < count; ++i) {
-        const OB_PROTO_NAME& one = found[i];
+    for (const OB_PROTO_NAME& one : classes::listRoutines(types_.runtime(), place_.group, place_.type, what, true)) {
         Kept made(new ScriptDefinition(types_, {one.groupId, one.type}, one.index, one.row, place_.id()));
         const auto [known, isNew] = places.try_emplace(static_cast<uint16_t>(one.row), scripts_.size());
         if (isNew || one.row == ob_vtable_id::none)
@@ -104,7 +100,6 @@ void ClassMembers::addScripts(int32_t what) {
         else
             scripts_[known->second] = std::move(made);
     }
-    kzstg_fee(session->heap, found);
 }
 
 // ---- classes within it
