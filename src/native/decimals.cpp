@@ -1,31 +1,22 @@
 // Decimals as objects of the native interface.
 
 #include <cstring>
-#include <optional>
 
 #include "foundation/decimals/decimal.h"
 #include "foundation/formats/locale_settings.h"
-#include "native/object.h"
+#include "native/record_value.h"
 
 using namespace native;
 
 namespace {
 
-class Decimal final : public Object<Decimal, IKZIDecimal, IKZIBlobForm<IKZIDecimal>, IKZITextForm<IKZIDecimal>,
-                                    IKZIRawValue<IKZIDecimal>> {
+class Decimal final
+    : public RecordValue<Decimal, SH_DEC, IKZIDecimal, IKZIBlobForm<IKZIDecimal>, IKZITextForm<IKZIDecimal>> {
 public:
-    explicit Decimal(const SH_DEC* record) {
-        if (record) record_ = *record;
-    }
+    using RecordValue::RecordValue;
 
-    int32_t Clone(IKZIDecimal** out) override { return create<Decimal>(out, record_ ? &*record_ : nullptr); }
-    int32_t IsNull(int32_t* out) override { return answer(!record_, out); }
-    int32_t Compare(IKZIDecimal* other, int32_t* out) override {
-        void* theirs = nullptr;
-        const auto raw = query<IKZIRawValue<IKZIDecimal>>(other);
-        if (!record_ || !raw || raw->GetRecordAddress(&theirs) < 0 || !theirs) return KZRESULT_FAIL;
-        return answer(CompareDecimal(&*record_, static_cast<const SH_DEC*>(theirs)), out);
-    }
+    static int32_t compare(const SH_DEC& a, const SH_DEC& b) { return CompareDecimal(&a, &b); }
+
     int32_t GetDouble(double* out) override {
         if (!record_ || !out) return KZRESULT_FAIL;
         return ConvDecToDouble(out, &*record_) ? 0 : KZRESULT_FAIL;
@@ -34,18 +25,6 @@ public:
         SH_DEC converted = {};
         if (!ConvDoubleToDecimal(&converted, &value)) return KZRESULT_FAIL;
         record_ = converted;
-        return 0;
-    }
-
-    int32_t ToBlob(IKZIBlob** out) override {
-        return CreateKZIBlob(record_ ? sizeof(SH_DEC) : 0, record_ ? &*record_ : nullptr, out);
-    }
-    int32_t FromBlob(IKZIBlob* bytes) override {
-        uint32_t length = 0;
-        uint8_t* data = nullptr;
-        if (!bytes || bytes->GetLength(&length) < 0 || bytes->GetData(&data) < 0 || length < sizeof(SH_DEC))
-            return KZRESULT_FAIL;
-        std::memcpy(&record_.emplace(), data, sizeof(SH_DEC));
         return 0;
     }
 
@@ -62,11 +41,6 @@ public:
         if (ConvAsciiToDecimal(&value, plain)) record_ = value;
         return 0;
     }
-
-    int32_t GetRecordAddress(void** out) override { return answer(record_ ? &*record_ : nullptr, out); }
-
-private:
-    std::optional<SH_DEC> record_;
 };
 
 }   // namespace

@@ -1,13 +1,10 @@
-// Dates, times and date-times as objects of the native interface. Each keeps a record of its own, whose fields are given and
-// taken as they are.
+// Dates, times and date-times as objects of the native interface. The fields of their records are given and taken as they are.
 
 #include <algorithm>
 #include <cstdio>
-#include <cstring>
-#include <optional>
 
 #include "foundation/dates/datetime.h"
-#include "native/object.h"
+#include "native/record_value.h"
 
 using namespace native;
 
@@ -22,39 +19,13 @@ SH_TIME withoutDate() {
     return record;
 }
 
-// What the three kinds have in common: the record, and its forms.
 template <class Self, class Kind, class... Roles>
-class Moment : public Object<Self, Kind, Roles..., IKZIRawValue<Kind>> {
+class Moment : public RecordValue<Self, SH_TIME, Kind, Roles...> {
 public:
-    explicit Moment(const SH_TIME* record) {
-        if (record) record_ = *record;
-    }
-
-    int32_t IsNull(int32_t* out) override { return answer(!record_, out); }
-    int32_t GetRecordAddress(void** out) override { return answer(record_ ? &*record_ : nullptr, out); }
-    int32_t Clone(Kind** out) override { return create<Self>(out, recordOrNull()); }
-
-    int32_t ToBlob(IKZIBlob** out) override {
-        return CreateKZIBlob(record_ ? sizeof(SH_TIME) : 0, recordOrNull(), out);
-    }
-    int32_t FromBlob(IKZIBlob* bytes) override {
-        uint32_t length = 0;
-        uint8_t* data = nullptr;
-        if (!bytes || bytes->GetLength(&length) < 0 || bytes->GetData(&data) < 0 || length < sizeof(SH_TIME))
-            return KZRESULT_FAIL;
-        std::memcpy(&record_.emplace(), data, sizeof(SH_TIME));
-        return 0;
-    }
+    using RecordValue<Self, SH_TIME, Kind, Roles...>::RecordValue;
 
 protected:
-    const SH_TIME* recordOrNull() const { return record_ ? &*record_ : nullptr; }
-
-    // Only this kind's objects have a record of this kind; another program may have made the object.
-    static const SH_TIME* recordOf(Kind* other) {
-        void* record = nullptr;
-        if (const auto raw = query<IKZIRawValue<Kind>>(other)) raw->GetRecordAddress(&record);
-        return static_cast<const SH_TIME*>(record);
-    }
+    using RecordValue<Self, SH_TIME, Kind, Roles...>::record_;
 
     int32_t parse(IKZIString* string, int32_t kind) {
         const char* text = textOf(string);
@@ -69,24 +40,17 @@ protected:
     int32_t field(Value SH_TIME::*member, Result* out) const {
         return record_ ? answer((*record_).*member, out) : KZRESULT_FAIL;
     }
-
-    std::optional<SH_TIME> record_;
 };
-
-// The first difference.
-int32_t compareDates(const SH_TIME& a, const SH_TIME& b) {
-    if (a.year != b.year) return a.year - b.year;
-    return a.month != b.month ? a.month - b.month : a.day - b.day;
-}
-int32_t compareTimes(const SH_TIME& a, const SH_TIME& b) {
-    if (a.hour != b.hour) return a.hour - b.hour;
-    if (a.minute != b.minute) return a.minute - b.minute;
-    return a.second != b.second ? a.second - b.second : a.microseconds - b.microseconds;
-}
 
 class Date final : public Moment<Date, IKZIDate, IKZIBlobForm<IKZIDate>, IKZITextForm<IKZIDate>> {
 public:
     using Moment::Moment;
+
+    // The first difference.
+    static int32_t compare(const SH_TIME& a, const SH_TIME& b) {
+        if (a.year != b.year) return a.year - b.year;
+        return a.month != b.month ? a.month - b.month : a.day - b.day;
+    }
 
     int32_t GetYear(int16_t* out) override { return field(&SH_TIME::year, out); }
     int32_t GetMonth(int32_t* out) override { return field(&SH_TIME::month, out); }
@@ -103,11 +67,6 @@ public:
         if (!record_ || !shdtRelativeDate(&moved, &*record_, days)) return KZRESULT_FAIL;
         return create<Date>(out, &moved);
     }
-    int32_t Compare(IKZIDate* other, int32_t* out) override {
-        const SH_TIME* theirs = recordOf(other);
-        return record_ && theirs ? answer(compareDates(*record_, *theirs), out) : KZRESULT_FAIL;
-    }
-
     int32_t ToText(IKZIString**) override { return KZRESULT_FAIL; }
     int32_t FromText(IKZIString* text) override { return parse(text, parse_date); }
     int32_t DayName(IKZIString** out) override {
@@ -121,6 +80,12 @@ public:
 class Time final : public Moment<Time, IKZITime> {
 public:
     using Moment::Moment;
+
+    static int32_t compare(const SH_TIME& a, const SH_TIME& b) {
+        if (a.hour != b.hour) return a.hour - b.hour;
+        if (a.minute != b.minute) return a.minute - b.minute;
+        return a.second != b.second ? a.second - b.second : a.microseconds - b.microseconds;
+    }
 
     int32_t QueryInterface(const KZIID& id, void** out) override {
         const bool isOwnForm =
@@ -141,10 +106,6 @@ public:
         const auto moved = static_cast<int32_t>(std::clamp<int64_t>(sum, 0, last_second));
         return CreateKZITime(moved / 3600, moved % 3600 / 60, moved % 60, out);
     }
-    int32_t Compare(IKZITime* other, int32_t* out) override {
-        const SH_TIME* theirs = recordOf(other);
-        return record_ && theirs ? answer(compareTimes(*record_, *theirs), out) : KZRESULT_FAIL;
-    }
     int32_t ToText(IKZIString**) override { return KZRESULT_FAIL; }
     int32_t FromText(IKZIString* text) override { return parse(text, parse_time); }
 };
@@ -153,14 +114,13 @@ class DateTime final : public Moment<DateTime, IKZIDateTime, IKZIBlobForm<IKZIDa
 public:
     using Moment::Moment;
 
+    static int32_t compare(const SH_TIME& a, const SH_TIME& b) {
+        const int32_t dates = Date::compare(a, b);
+        return dates ? dates : Time::compare(a, b);
+    }
+
     int32_t GetDate(IKZIDate** out) override { return create<Date>(out, recordOrNull()); }
     int32_t GetTime(IKZITime** out) override { return create<Time>(out, recordOrNull()); }
-    int32_t Compare(IKZIDateTime* other, int32_t* out) override {
-        const SH_TIME* theirs = recordOf(other);
-        if (!record_ || !theirs) return KZRESULT_FAIL;
-        const int32_t dates = compareDates(*record_, *theirs);
-        return answer(dates ? dates : compareTimes(*record_, *theirs), out);
-    }
     int32_t ToText(IKZIString** out) override {
         char text[80] = "(Null)";
         if (record_)
