@@ -15,7 +15,8 @@ using automation::Counted;
 namespace {
 
 constexpr char16_t open_stream[] = u"EmbeddedOdf", shown_stream[] = u"ShownPart";
-constexpr const char16_t* old_streams[] = {u"Workbook", u"Book", u"WordDocument"};   // one of them is there
+constexpr char16_t excel_5_stream[] = u"Book";
+constexpr const char16_t* old_streams[] = {u"Workbook", excel_5_stream, u"WordDocument"};   // one of them is there
 constexpr const char16_t* streams_beside[] = {u"0Table", u"1Table", u"Data"};
 constexpr uint32_t to_read = STGM_READ | STGM_SHARE_EXCLUSIVE;
 
@@ -100,7 +101,8 @@ HRESULT Content::save(IStorage* storage) const {
     } else if (format_ == Format::old) {
         Counted<IStorage> file;
         result = StgOpenStorageOnBytes(bytes_.data(), static_cast<uint32_t>(bytes_.size()), file.out());
-        GUID classId{};   // files may tell none, or that of an earlier program
+        storage->DestroyElement(excel_5_stream);   // it may have become a workbook of Excel 97
+        GUID classId{};                            // files may tell none, or that of an earlier program
         storage->GetClass(&classId);
         if (result >= 0) result = file->CopyTo(storage);
         if (result >= 0) result = storage->SetClass(classId);
@@ -114,6 +116,15 @@ bool Content::hasOldFormat(IStorage* storage) {
         if (storage->OpenStream(name, to_read, stream.out()) >= 0) return true;
     }
     return false;
+}
+
+bool Content::isOnlyRead() const {
+    Counted<IStorage> storage;
+    Counted<IStream> stream;
+    return format_ == Format::old &&
+           StgOpenStorageOnBytes(bytes_.data(), static_cast<uint32_t>(bytes_.size()), storage.out()) >= 0 &&
+           storage->OpenStream(old_streams[0], to_read, stream.out()) < 0 &&
+           storage->OpenStream(excel_5_stream, to_read, stream.out()) >= 0;
 }
 
 HRESULT Content::write(const std::string& path) const {

@@ -29,6 +29,7 @@ public:
     HRESULT loadFile(const std::string& path);   // a path of this machine, as below
     HRESULT save(IStorage* storage) const;       // E_UNEXPECTED for other formats
     static bool hasOldFormat(IStorage* storage);
+    bool isOnlyRead() const;   // a workbook of Excel 5: the office writes later ones
     HRESULT write(const std::string& path) const;
     HGLOBAL block() const;   // a copy; 0 without memory
 

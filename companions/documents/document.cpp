@@ -72,7 +72,8 @@ HRESULT Document::run() {
             result = content_.write(source);
         Message answer;
         const std::string part = item_.empty() ? item_ : '\0' + item_;
-        if (result >= 0) result = running->ask({Kind::open, 0, {converts}}, source + part, &answer);
+        const int32_t becomes = converts ? in_open_format : content_.isOnlyRead() ? in_excel_97 : as_it_is;
+        if (result >= 0) result = running->ask({Kind::open, 0, {becomes}}, source + part, &answer);
         if (result >= 0) {
             const auto& [isDone, left, top, width, height, unused] = answer.head.values;
             const bool isEmptySheet =

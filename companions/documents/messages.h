@@ -21,10 +21,12 @@ inline constexpr int32_t most_pixels = 1 << 28;   // of one picture
 // Keys whose use in a sheet depends on what is being typed, which only the office knows in time. The others stand in keys.h.
 inline constexpr int32_t key_escape = 1281, key_back = 1283, key_delete = 1286;
 
+inline constexpr int32_t as_it_is = 0, in_open_format = 1,   // "document.ods" or ".odt"
+    in_excel_97 = 2;                                         // "document.xls"
+
 enum class Kind : uint32_t {
     // To the office. `open`, `save`, `convert`, `picture` and `copy` get an answer.
-    // text: the file, and behind a zero the part that is meant. values: whether it is to become "document.ods" or ".odt" in the
-    // profile's folder
+    // text: the file, and behind a zero the part that is meant. values: what it is to become in the profile's folder, as below
     open,
     save,      // into that file, with what is being typed
     convert,   // text: another file, whose ending tells the format

@@ -68,6 +68,27 @@ TEST_F(OfficeInWindow, APriceIsTypedStoredAndShownElsewhere) {
     });
 }
 
+// The office reads it, but writes only later ones.
+TEST_F(OfficeInWindow, AWorkbookOfExcel5IsStoredWithItsChanges) {
+    if (!std::filesystem::exists(PROGRAMS "/documents80_office")) GTEST_SKIP() << "built without libreofficekit-dev";
+    const std::string file = "\"" + folder() + "/old.xls\"";
+    Application application(
+        {{"test.sra", application_source},
+         {"main.srw", "global type main from Window\nend type\n" + documentAt("old", 50) + documentAt("copy", 1650) +
+                          function("Change",
+                                   "DataStore store\n string mistake\n store = create DataStore\n "
+                                   "store.Create(\"column(name=id type=long)\", mistake)\n "
+                                   "store.ImportString(\"1\")\n store.SaveAs(" +
+                                       file + ", SaveExcel5, false)\n old.InsertFile(" + file +
+                                       ")\n old.object.Worksheets(1).Cells(1, 1).Value = 7\n copy.ObjectData = "
+                                       "old.ObjectData\n return string(copy.object.Worksheets(1).Cells(1, "
+                                       "1).Value)")}});
+    application.run({[&] {
+        EXPECT_EQ(application.call("main", "Change"), "7");
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
 // A person looks something up in another sheet of the frame.
 TEST_F(OfficeInWindow, TheMenusOfADocumentComeBackWithItsSheet) {
     if (!std::filesystem::exists(PROGRAMS "/documents80_office")) GTEST_SKIP() << "built without libreofficekit-dev";

@@ -140,9 +140,9 @@ void Document::open(const Message& message) {
     };
     if (!load()) return answer(message.head.number, false);
     isSheet_ = document_->getDocumentType() == LOK_DOCTYPE_SPREADSHEET;
-    if (message.head.values[0]) {
+    if (const int32_t becomes = message.head.values[0]; becomes != as_it_is) {
         // The new file is opened in its place: a document that was never in a file answers some commands not at all.
-        const std::string format = isSheet_ ? "ods" : "odt";
+        const std::string format = becomes == in_excel_97 ? "xls" : isSheet_ ? "ods" : "odt";
         address = platform::fileAddress(getenv("TMPDIR") + ("/document." + format));
         if (!document_->saveAs(address.c_str(), format.c_str()) || !load()) return answer(message.head.number, false);
     }

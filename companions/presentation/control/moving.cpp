@@ -28,16 +28,20 @@ bool hasKeys(const Presentation& presentation) {
 
 namespace {
 
-// One at a time: timers go on while it is open, and a list that they can't read would put one box above the other until somebody comes.
+// One at a time, and each once: timers go on while it is open, and a list that they can't read would put one box above the other until
+// somebody comes.
 void showBox(HWND window, const std::string& text) {
-    thread_local bool isShown = false;
-    if (isShown) return;
-    isShown = true;
-    const HWND owner = platform::topLevelAround(window);
-    char title[200] = "";
-    GetWindowTextA(owner, title, sizeof title);
-    MessageBoxA(owner, text.c_str(), title, MB_ICONEXCLAMATION);
-    isShown = false;
+    thread_local std::vector<std::pair<HWND, std::string>> boxes;   // the first one is open, and the others wait for it
+    const std::pair wanted(platform::topLevelAround(window), text);
+    if (std::ranges::find(boxes, wanted) != boxes.end()) return;
+    boxes.push_back(wanted);
+    if (boxes.size() > 1) return;
+    for (; !boxes.empty(); boxes.erase(boxes.begin())) {
+        const auto [owner, said] = boxes.front();
+        char title[200] = "";
+        GetWindowTextA(owner, title, sizeof title);
+        if (IsWindow(owner)) MessageBoxA(owner, said.c_str(), title, MB_ICONEXCLAMATION);
+    }
 }
 
 }   // namespace
