@@ -497,7 +497,10 @@ TEST_F(MaskedFields, TakeAWholeValueThatIsTypedInTheMiddleOfAnotherOneOrBehindIt
           {"HH:MM", mask_time, "09:15", 4u, "49", "09:14|"},   // not 04:09
           {"!!## ####", mask_string, "DE123456", 3u, "AT789012", "AT78 9012|"},
           {"### ### ###", mask_string, "12345", 11u, "6", "123 456 |   "},   // behind the last digit
-          {"#,##0.00", mask_decimal, "12.5", 5u, "99.95", "99.95|"}}) {
+          {"#,##0.00", mask_decimal, "12.5", 5u, "99.95", "99.95|"},
+          {"#,##0.00", mask_decimal, "20", 3u, "21.5", "21.5|0"},
+          {"#,##0.00", mask_decimal, "20", 4u, "21.5", "21.5|0"},
+          {"#,##0.00", mask_decimal, "20", 5u, "21.5", "21.5|0"}}) {
         field(mask, type_, text);
         EXPECT_EQ(type(typed, caret), expected) << text << " " << typed;
     }

@@ -145,10 +145,14 @@ Edited refuse(const Edited& now) {
     return {now.text, now.caret, Edited::refused};
 }
 
+}   // namespace
+
 // That of any country: it would be left out where it separates nothing, and 12,5 would become 125.
 bool isPoint(char32_t typed) {
     return typed == region().decimal || typed == ',' || typed == '.';
 }
+
+namespace {
 
 Edited typePoint(const Mask& mask, const Edited& now, const Parts& parts) {
     if (parts.hasPoint && isFull(mask, parts) && now.caret == parts.point + 1)

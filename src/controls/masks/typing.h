@@ -62,6 +62,7 @@ Typed typeText(const Mask& mask, const Edited& from, const Letters& keys);
 Typed typeTime(const Mask& mask, const Edited& from, const Letters& keys);
 
 // ---- numbers (number_typing.cpp)
+bool isPoint(char32_t typed);   // of any country
 Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys);
 // The one that stands in a text, as it is typed here: 12,5 in Germany for $ 12.50.
 std::optional<std::string> numberIn(const Mask& mask, Letters written);
