@@ -377,6 +377,20 @@ TEST(PersonAtARowscape, StaysInTheRowWhenATimerReadsTheListAgain) {
     }
 }
 
+// Also where nobody has gone to a row: a button asks whether the first one is to be removed.
+TEST(PersonAtARowscape, IsInNoOtherRowWhenATimerHasTakenTheOneThatAScriptAskedAbout) {
+    Application application(windowWith("rowscape(processing=grid) column(name=id key=yes)",
+                                       "event Open ()\n list.ImportString(\"A~nB\")\n other.SetFocus()\nend event\n"
+                                       "event Timer ()\n list.DeleteRow(1)\nend event\n"
+                                       "public function string Ask ()\n long row = list.GetRow()\n"
+                                       " Post(Handle(main), 275, 1, 0)\n Yield()\n"
+                                       " return String(row) + String(list.GetRow())\nend function\n"));
+    application.run({[&] {
+        EXPECT_EQ(application.call("main", "Ask"), "10");
+        close(application);
+    }});
+}
+
 // The row numbers that the script knows stay right until it ends, and what it has written until that is saved.
 TEST(PersonAtARowscape, HasTheRowsThatATimerWantedWhileAScriptAsked) {
     for (const bool writes : {false, true}) {

@@ -6,6 +6,7 @@
 #include "control/field.h"
 #include "control/screen.h"
 #include "conversion.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
@@ -130,8 +131,10 @@ void keepPlace(Presentation& presentation, Place place, bool areReset) {
     View& view = presentation.view;
     const Rows& rows = *presentation.rows;
     if (!view.kept) {
-        const bool isByPerson = !platform::isUnprompted(), isNewRow = isNew(rows.stateOf(place)),
-                   isChosen = isByPerson || (view.choice == View::Choice::open && isIn(presentation));
+        const bool isByPerson = !platform::isUnprompted(), isNewRow = isNew(rows.stateOf(place));
+        // A script that waits may have asked about the first row, to which nobody has gone.
+        const bool isHis = isIn(presentation) || (presentation.session && markWithinScript(presentation.session)),
+                   isChosen = isByPerson || (view.choice == View::Choice::open && isHis);
         const uint32_t row = view.rowInPlace();
         const Place other = rows.placeOf(row > 1 ? row - 1 : row + 1);
         // Lines that wait to be filled are alike: his isn't among the next ones.
