@@ -27,10 +27,12 @@ private:
     const size_t count_;
 };
 
+// None without a group, as of an object whose library has gone.
 inline MemberList<OB_FIELD_INFO> listFields(obThis* session, OB_GROUP* group, ob_class_hndl type, bool onlyInObject) {
     uint32_t count = 0;
     int32_t status = 0;
-    OB_FIELD_INFO* fields = ob_get_type_field_info(session, group, type, &count, &status, onlyInObject);
+    OB_FIELD_INFO* fields =
+        group ? ob_get_type_field_info(session, group, type, &count, &status, onlyInObject) : nullptr;
     return {session, fields, count};
 }
 
