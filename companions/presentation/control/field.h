@@ -45,7 +45,8 @@ public:
 
     void hear(uint16_t code);                                                             // its notifications
     intptr_t passChange(HWND window, uint32_t message, uintptr_t word, intptr_t value);   // by the person
-    // In the presentation's window. The caret comes to the character that was pressed in the text that was seen then.
+    // In the presentation's window. The caret comes to the character that was pressed in the text that was seen then, but the first press on
+    // an amount chooses all of it.
     void clickAt(POINT point, uint32_t message, const std::string& seen);
     void endPress();
 
@@ -80,7 +81,8 @@ private:
     bool comesBack_ = false;        // the person, who has left it for another window
     bool isEnding_ = false;         // the presentation's window gets the keys from it, but not to hand them on
     int32_t writing_ = 0;           // above 0, what changes there comes from here, and is nobody's typing
-    bool isPressed_ = false;   // until the button is up, the text stays as it was seen, with its unit and thousands
+    bool showsSeen_ = false;        // until the button is up: the text with its unit and thousands, which was pressed
+    bool wasPressed_ = false;       // since the keys came here
 };
 Field& fieldOf(Presentation& presentation);
 
