@@ -3,5 +3,6 @@
 
 #include "objmgr/upper_layers.h"
 
+void ob_free_class_def_caches(obThis*, OB_GROUP*) {}
 void ob_free_class_def_cache(void*, uint32_t) {}
 void ob_free_variable_def_cache(void*, uint32_t) {}

@@ -72,8 +72,9 @@ KZ_API int32_t KZROI_TxnServerDisableCommit();
 // The end of a run, and that of the session: what scripts have of descriptions of classes, and sessions made for them.
 KZ_API void ob_free_typeinfo_sessions(obThis* session);
 KZ_API void ob_end_typeinfo_sessions(obThis* session);
-// Frees what it keeps in the entry of a class: nothing, since sessions share classes.
+// Free what it keeps in the entries of classes: nothing, since sessions share them.
 
+KZ_API void ob_free_class_def_caches(obThis* session, OB_GROUP* group);
 KZ_API void ob_free_class_def_cache(void* cache, uint32_t variables);
 KZ_API void ob_free_variable_def_cache(void* cache, uint32_t scripts);
 

@@ -66,7 +66,6 @@ struct LabelState : FN_CTLDATA::State {
 struct FieldData : FN_CTLDATA::Data {
     int32_t limit = 0;   // of the text
     bool isDisplayOnly = false;
-    int32_t inputMethod = 0;
 };
 struct TextAreaData : FieldData {
     std::vector<int32_t> tabStops;
@@ -90,7 +89,7 @@ struct RichTextData : FN_CTLDATA::Data {
 struct ListData : FN_CTLDATA::Data {   // text lists, drop-down lists and both with pictures
     std::vector<const char*> items;
     std::vector<int32_t> tabStops;
-    int32_t limit = 0, inputMethod = 0;   // of drop-down lists
+    int32_t limit = 0;   // of drop-down lists
     std::vector<int32_t> pictureOfItem;
     std::vector<const char*> pictures;
 };
@@ -111,14 +110,14 @@ struct ListViewData : FN_CTLDATA::Data {
     bool deletesItems = false, keepsPlaces = false;   // by the Delete key; when an item is dropped inside
     std::vector<const char*> items, largePictures, smallPictures, statePictures;
     std::vector<int32_t> pictureOfItem;
-    int32_t sortType = 0, inputMethod = 0;
+    int32_t sortType = 0;
     uint32_t extendedViewStyle = 0;
 };
 struct TreeViewData : FN_CTLDATA::Data {
     int32_t indent = 0;   // in layout units
     bool deletesItems = false;
     std::vector<const char*> pictures, statePictures;
-    int32_t sortType = 0, inputMethod = 0;
+    int32_t sortType = 0;
 };
 struct LevelPictures {   // of a tree's items, by number; 0 is none
     int32_t picture = 0, selected = 0, state = 0, overlay = 0;

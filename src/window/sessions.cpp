@@ -294,9 +294,7 @@ int32_t FN_RunLibraries(const char* folder, const char* libraries, const char* a
     std::vector<std::string> paths;   // the application may go to another folder
     for (; *libraries; libraries += std::strlen(libraries) + 1)
         paths.push_back(folder + ("/" + std::string(libraries)));
-    std::vector<const char*> names;
-    for (const std::string& path : paths) names.push_back(path.c_str());
-
+    const std::vector<const char*> names = pointersTo(paths);
     int32_t isLinked = 0;
     followLocale();
     onNearStack([&] {

@@ -12,6 +12,7 @@
 #include "engine/loop/frames.h"
 #include "foundation/process/tasks.h"
 #include "objmgr/errors.h"
+#include "objmgr/groups/library_list.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/call_frames.h"
@@ -114,8 +115,7 @@ int32_t CKZ_Object::begin() {
     }
     if (definition_.libraries().empty()) return corv_object_not_exist;   // the log has said why
     if (definition_.isLiveEdited()) libraries_ = definition_.stateOfLibraries();
-    std::vector<const char*> libraries;
-    for (const std::string& library : definition_.libraries()) libraries.push_back(library.c_str());
+    const std::vector<const char*> libraries = pointersTo(definition_.libraries());
     obThis* before = rt_get_current_this();
     HRESULT made = E_OUTOFMEMORY;
     const bool hasRoom = platform::nearAddressesLeft() > room_for_calls;

@@ -10,6 +10,7 @@
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/groups/library_list.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/types.h"
 #include "reflection/type_session.h"
@@ -51,11 +52,9 @@ std::string argumentText(obThis* session, OB_GROUP* group, const OB_PROTO_ARG& a
 
 std::unique_ptr<Names> Names::of(obThis* session, Reader& reader) {
     const std::vector<std::string> libraries = reader.libraries();
-    std::vector<const char*> names;
-    for (const std::string& library : libraries) {
+    for (const std::string& library : libraries)
         if (!osFileExists(library.c_str())) return nullptr;
-        names.push_back(library.c_str());
-    }
+    const std::vector<const char*> names = pointersTo(libraries);
     TypeInfoSession* types = ob_get_typeinfo_session(session, names.data(), static_cast<uint32_t>(names.size()));
     if (!types) return nullptr;
     types->addReference();

@@ -51,18 +51,6 @@ bool makeRoomForDefinition(obThis* session, ob_type_descript* types, STG_POOL* p
     return true;
 }
 
-// Of what a group has learned: that a class has reflection objects. Whoever makes them tells the group. So far nobody does,
-// and to ask each system class would take every program a tenth of the time that it needs to begin.
-constexpr uint32_t learned_definitions = 4;
-
-void freeCaches(ob_class_entry& entry) {
-    if (entry.definitionCache)
-        ob_free_class_def_cache(std::exchange(entry.definitionCache, nullptr),
-                                std::exchange(entry.definitionCacheCount, 0));
-    if (entry.fieldCache)
-        ob_free_variable_def_cache(std::exchange(entry.fieldCache, nullptr), std::exchange(entry.fieldCacheCount, 0));
-}
-
 template <class Record>
 void release(obThis* session, Record*& block) {
     kzstg_fee(session->heap, std::exchange(block, nullptr));
@@ -84,7 +72,6 @@ void freeClass(obThis* session, ob_class_entry& entry) {
     ob_looksym_free(session, &entry.modules);
     ob_looksym_free(session, &entry.fields);
     ob_del_routlist(session, std::exchange(entry.routines, nullptr));
-    freeCaches(entry);
 }
 
 }   // namespace
@@ -167,11 +154,4 @@ void ob_del_typedef(obThis* session, ob_typedef* tables) {
     ob_del_conpool(session, tables->classTexts);
     ob_del_conpool(session, tables->argumentTexts);
     kzstg_fee(session->heap, tables);
-}
-
-void ob_free_class_def_caches(obThis*, OB_GROUP* group) {
-    if (!group->types || !group->types->descriptor || !group->forgets(learned_definitions)) return;
-    const ob_type_descript* types = group->types->descriptor;
-    for (uint32_t i = 0; i < types->usedSlots; ++i)
-        if (types->slots[i].kind() == slot_class) freeCaches(types->entries[i]);
 }

@@ -57,7 +57,6 @@ void ob_clear_unlocked_groups(obThis* session) {
         else
             ob_free_shared_symtab(session, &session->groups[id]);
     }
-    if (session->typedef_group) ob_free_class_def_caches(session, session->typedef_group);
     ++codeGeneration;   // calls remember events without scripts too
 }
 

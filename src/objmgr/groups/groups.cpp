@@ -223,7 +223,6 @@ void groups::ob_remove_group(obThis* session, OB_GROUP* group) {
     emptyInstances(session, *slot);
     slot->liveInstances = 0;
     slot->validated = 0;
-    ob_free_class_def_caches(session, group);
     if (!slot->reference) return;
     ob_free_shared_symtab(session, slot);
     ob_release_group_ref(std::exchange(slot->reference, nullptr), session);

@@ -70,20 +70,6 @@ void drawIcon(Context& context, const Icon& icon, const RECT& box, uint32_t flag
     }
 }
 
-HICON makeIcon(bool cursor, uint32_t hotX, uint32_t hotY, int32_t width, int32_t height, uint32_t depth,
-               const void* mask, const void* color) {
-    if (!mask || !color || width < 1 || height < 1 || width > largest_icon || height > largest_icon)
-        return static_cast<HICON>(refuse(ERROR_INVALID_PARAMETER));
-    const HBITMAP maskBitmap = CreateBitmap(width, height, 1, 1, mask),
-                  colorBitmap = CreateBitmap(width, height, 1, depth, color);
-    const ICONINFO info{!cursor, hotX, hotY, maskBitmap, colorBitmap};
-    const HICON icon = colorBitmap ? CreateIconIndirect(&info) : 0;
-    DeleteObject(maskBitmap);
-    DeleteObject(colorBitmap);
-    if (auto* made = icon ? findAs<Icon>(icon) : nullptr) made->twoColors = depth == 1;
-    return icon;
-}
-
 // The system's own, made when they are first asked for. Icons and cursors have numbers of their own.
 struct SystemIcons {
     CRITICAL_SECTION lock;
@@ -177,24 +163,22 @@ int32_t GetIconInfo(HICON handle, ICONINFO* info) {
 // Both take rows of an even number of bytes, from the top.
 HICON CreateIcon(HMODULE, int32_t width, int32_t height, uint8_t planes, uint8_t bitsPerPixel, const void* mask,
                  const void* color) {
-    return makeIcon(false, 0, 0, width, height, static_cast<uint32_t>(planes * bitsPerPixel), mask, color);
+    if (!mask || !color || width < 1 || height < 1 || width > largest_icon || height > largest_icon)
+        return static_cast<HICON>(platform::refuse(ERROR_INVALID_PARAMETER));
+    const auto depth = static_cast<uint32_t>(planes * bitsPerPixel);
+    const HBITMAP maskBitmap = CreateBitmap(width, height, 1, 1, mask),
+                  colorBitmap = CreateBitmap(width, height, 1, depth, color);
+    const ICONINFO info{1, 0, 0, maskBitmap, colorBitmap};
+    const HICON icon = colorBitmap ? CreateIconIndirect(&info) : 0;
+    DeleteObject(maskBitmap);
+    DeleteObject(colorBitmap);
+    if (auto* made = icon ? findAs<Icon>(icon) : nullptr) made->twoColors = depth == 1;
+    return icon;
 }
 
 HICON CopyIcon(HICON handle) {
     const auto* icon = findAs<Icon>(handle);
-    if (!icon) return 0;
-    return withinMemory(0u, [&] {
-        auto copy = std::make_unique<Icon>(icon->width, icon->height);
-        copy->isCursor = icon->isCursor;
-        copy->twoColors = icon->twoColors;
-        copy->hasShares = icon->hasShares;
-        copy->hotX = icon->hotX;
-        copy->hotY = icon->hotY;
-        copy->number = icon->number;
-        copy->pixels = icon->pixels;
-        copy->keeps = icon->keeps;
-        return addThing(std::move(copy));
-    });
+    return icon ? withinMemory(0u, [&] { return addThing(std::make_unique<Icon>(*icon)); }) : 0;
 }
 
 int32_t DestroyIcon(HICON icon) {

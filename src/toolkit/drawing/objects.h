@@ -21,6 +21,7 @@ inline constexpr uint32_t kind_context = 3, kind_icon = 32;   // beside the OBJ_
 
 struct Thing {
     explicit Thing(uint32_t kind) : kind(kind) {}
+    Thing(const Thing& other) : kind(other.kind) {}   // the copy is the program's, and nothing uses it yet
     virtual ~Thing() = default;
     // What `GetObjectA` tells: the bytes written, or without a buffer those that are needed.
     virtual int32_t describe(int32_t size, void* buffer) const;

@@ -41,7 +41,6 @@ void fill(Fields& fields) {
     auto& data = fields.data<ListData>();
     data.limit = fields.number(DropDownList::TextLimit);
     data.items = fields.texts(DropDownList::Items);
-    data.inputMethod = fields.number(DropDownList::InputMode);
     if (fields.control().type() == class_picture_drop_down_list) {
         fields.style(CBS_OWNERDRAWFIXED | CBS_HASSTRINGS);
         data.pictureOfItem = fields.numbers(PictureDropDownList::PictureIndexes);

@@ -47,7 +47,6 @@ void fill(Fields& fields) {
     data.smallPictures = fields.texts(ListViewControl::SmallPictures);
     data.statePictures = fields.texts(ListViewControl::StatePictures);
     data.sortType = fields.number(ListViewControl::SortOrder);
-    data.inputMethod = fields.number(ListViewControl::InputMode);
     data.extendedViewStyle = LVS_EX_SUBITEMIMAGES | stylesOf(fields, extendedStyles);
 }
 

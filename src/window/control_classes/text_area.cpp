@@ -37,7 +37,6 @@ void text_fields::fillSeveralLines(Fields& fields, TextAreaData& data) {
     data.tabStops = fields.tabStops(TextArea::TabStops);
     data.isDisplayOnly = fields.isSet(TextArea::DisplayOnly);
     data.takesEnter = fields.isSet(TextArea::KeepEnter);
-    data.inputMethod = fields.number(TextArea::InputMode);
 }
 
 namespace {

@@ -100,7 +100,6 @@ void fill(Fields& fields) {
     auto& data = fields.data<FieldData>();
     data.limit = fields.number(TextField::TextLimit);
     data.isDisplayOnly = fields.isSet(TextField::DisplayOnly);
-    data.inputMethod = fields.number(TextField::InputMode);
 }
 
 HWND create(obThis* session, FN_CTLDATA& control, HWND parent) {

@@ -43,7 +43,6 @@ void fill(Fields& fields) {
     data.pictures = fields.texts(TreeViewControl::PictureNames);
     data.statePictures = fields.texts(TreeViewControl::StatePictures);
     data.sortType = fields.number(TreeViewControl::SortOrder);
-    data.inputMethod = fields.number(TreeViewControl::InputMode);
     fields.state<TreeViewState>();
 }
 

@@ -51,7 +51,6 @@ void fill(filling::Fields& fields) {
     control.backColor = fields.word(Window::BackColor);
     control.isBroughtToTop = fields.isSet(Window::BringToTop);
     control.fontWanted = {.height = -1};
-    data.menuName = fields.text(Window::MenuName);
     data.shape = static_cast<WindowShape>(fields.number(Window::WindowState));
     data.icon = fields.text(Window::Icon);
     if (!data.icon || !*data.icon) data.icon = "appicon!";

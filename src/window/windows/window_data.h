@@ -36,7 +36,7 @@ inline constexpr int32_t sheet_area_id = 2000;   // the control id of a frame's 
 enum WindowShape : uint32_t { shape_normal = 0, shape_minimized = 1, shape_maximized = 2 };
 
 struct WindowData : FN_CTLDATA::Data {
-    const char *menuName = nullptr, *icon = nullptr;
+    const char* icon = nullptr;
     WindowType type = type_main;
     WindowShape shape = shape_normal;
     ScrollSteps steps;
