@@ -83,6 +83,24 @@ TEST(SecureConnections, NeedAServersKeyThatIsOpen) {
     EXPECT_EQ(log, "The key in " + key + " has a PIN, and nobody is there to give it.");
 }
 
+// Threads may still connect while the process ends, and so may what ends last.
+TEST(SecureConnections, AreMadeUntilTheVeryEnd) {
+    const TestCertificates certificates;
+    certificates.issue("right", "DNS:localhost");
+    const OtherProcess secured(serving(certificates, "right"));
+    const int client = fork();
+    if (client == 0) {
+        static const std::string address = "iiops://localhost:" + portOf(secured) + "/Probe";
+        corvane::library();   // loaded before, so it ends after this
+        std::atexit([] { _exit(call(address)); });
+        setProperty("CAFile", certificates.file("ca"));
+        std::exit(EXIT_FAILURE);
+    }
+    int status = -1;
+    waitpid(client, &status, 0);
+    EXPECT_EQ(status, 0);
+}
+
 TEST(SecureConnections, AreNotHeldUpByStrangersWhoStop) {
     const TestCertificates certificates;
     certificates.issue("right", "DNS:localhost");

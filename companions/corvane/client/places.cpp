@@ -8,7 +8,7 @@
 
 namespace places {
 
-std::string thisServer;
+std::string& thisServer = *new std::string;   // for threads that outlive `main`
 
 namespace {
 

@@ -24,7 +24,7 @@ std::string markedPart(CORBA::Object_ptr object, const char* mark);
 CORBA::Object_ptr atPlaceOf(CORBA::Object_ptr giver, CORBA::Object_ptr object);
 // For the client of a call that came in there ("giop:tcp:10.0.0.1:9000"): an object of this server.
 CORBA::Object_ptr reachableAt(const char* place, CORBA::Object_ptr object);
-extern std::string thisServer;   // its mark, from before it serves anybody
+extern std::string& thisServer;   // its mark, from before it serves anybody
 
 CORBA::Object_ptr separately(CORBA::Object_ptr object);   // the same, for settings that hold for nobody else
 

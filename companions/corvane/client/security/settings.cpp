@@ -5,6 +5,7 @@
 #include <iterator>
 #include <mutex>
 
+#include "platform/lasting.h"
 #include "verification.h"
 
 namespace security {
@@ -13,12 +14,12 @@ namespace {
 
 constexpr const char* names[] = {"CAFile", "Certificates", "callbackImpl", "userData"};
 
-std::mutex guard;   // of both
-std::shared_ptr<X509_STORE> authorities;
-std::string* values() {
-    static auto* made = new std::string[std::size(names)];   // connections may be made until the very end
-    return made;
-}
+struct Settings {
+    std::string values[std::size(names)];
+    std::shared_ptr<X509_STORE> authorities;
+};
+Settings& settings = platform::lasting<Settings>();
+std::mutex guard;   // of the settings
 
 bool isFolder(const std::string& path) {
     struct stat status;
@@ -35,7 +36,7 @@ std::optional<Setting> settingOf(const std::string& name) {
 
 std::string valueOf(Setting setting) {
     std::lock_guard lock(guard);
-    return values()[static_cast<size_t>(setting)];
+    return settings.values[static_cast<size_t>(setting)];
 }
 
 bool set(Setting setting, const std::string& value) {
@@ -45,15 +46,15 @@ bool set(Setting setting, const std::string& value) {
         if (setting == Setting::certificates_folder && !isFolder(value)) return false;
     }
     std::lock_guard lock(guard);
-    values()[static_cast<size_t>(setting)] = value;
-    if (setting == Setting::authorities_file) authorities = std::move(read);
+    settings.values[static_cast<size_t>(setting)] = value;
+    if (setting == Setting::authorities_file) settings.authorities = std::move(read);
     return true;
 }
 
 std::shared_ptr<X509_STORE> trustedAuthorities() {
     std::lock_guard lock(guard);
-    if (!authorities) authorities = systemAuthorities();
-    return authorities;
+    if (!settings.authorities) settings.authorities = systemAuthorities();
+    return settings.authorities;
 }
 
 }   // namespace security

@@ -24,6 +24,7 @@
 #include "../server_lines.h"
 #include "handshake.h"
 #include "identity.h"
+#include "platform/lasting.h"
 #include "provider.h"
 #include "verification.h"
 
@@ -31,11 +32,15 @@ namespace security {
 
 namespace {
 
+// Threads may connect until the very end of the process, so nothing is taken from under them: neither OpenSSL's objects nor ours.
+const int staysReady = OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);   // before anybody here uses it
+
 // What this process shows to its clients.
 struct Server {
     Identity identity;
     Authorities clientAuthorities;
-} server;
+};
+Server& server = platform::lasting<Server>();
 
 int verify(X509_STORE_CTX* presented, void*) {
     const auto* connection =
