@@ -2,6 +2,7 @@
 
 global type Worker from NonVisualObject
    string Problems
+   boolean IsThrough
    Transaction Open
 end type
 external prototypes
@@ -10,7 +11,6 @@ end prototypes
 forward prototypes
 public:
    subroutine Work (string options, long worker, long round)
-   function string Failures ()
    subroutine WriteLetter (string options)
    subroutine SendLetter ()
    subroutine LeaveLetter (string options)
@@ -33,10 +33,8 @@ public subroutine Work (string options, long worker, long round)
       end if
       disconnect using database;
    end for
+   IsThrough = true
 end subroutine
-public function string Failures ()
-   return Problems
-end function
 public subroutine WriteLetter (string options)
    Open = create Transaction
    Open.DBMS = "ODBC"
@@ -49,6 +47,7 @@ public subroutine SendLetter ()
    usleep(300000)
    commit using Open;
    disconnect using Open;
+   IsThrough = true
 end subroutine
 // Two connections are left with what nobody can commit any more: the first one is destroyed, and nothing has the second one afterwards.
 public subroutine LeaveLetter (string options)

@@ -8,7 +8,15 @@ external prototypes
 end prototypes
 forward prototypes
    subroutine WriteLetters ()
+   function string FailuresOf (Worker worker)
 end prototypes
+// Once it is through: a call without `post` comes before those that were posted.
+public function string FailuresOf (Worker worker)
+   while not worker.IsThrough
+      Sleep(0)
+   end while
+   return worker.Problems
+end function
 // The second one waits until the first has committed, and hears of it then.
 public subroutine WriteLetters ()
    DataStore letters
@@ -28,14 +36,14 @@ public subroutine WriteLetters ()
    colleague.WriteLetter(sqlca.DBParm)
    post colleague.SendLetter()
    letters.SetItem(1, "words", "mine")
-   print("letter " + String(letters.Update()) + colleague.Failures())
+   print("letter " + String(letters.Update()) + FailuresOf(colleague))
    rollback;
    select words into :words from letters;
    print(words)
    commit;
    colleague.LeaveLetter(sqlca.DBParm)
    update letters set words = 'ours';
-   print("free " + String(sqlca.StatusCode) + colleague.Failures())
+   print("free " + String(sqlca.StatusCode) + FailuresOf(colleague))
 end subroutine
 event long Open (string commandline)
    long round, i, rows, total
@@ -55,7 +63,7 @@ event long Open (string commandline)
          post workers[i].Work(sqlca.DBParm, i, round)
       end for
       for i = 1 to 20
-         failures += workers[i].Failures()   // waits for the posted call
+         failures += FailuresOf(workers[i])
          SetNull(workers[i])
          SharedObjectUnregister("worker " + String(i))
       end for
