@@ -375,8 +375,8 @@ TEST(PersonAtARowscape, HasTypedBeforeASheetOpens) {
     }});
 }
 
-// The database is away while nobody is there: in the morning there is one box to answer, and then no further one with each time that a timer
-// tries, until it works again.
+// The database is away while nobody is there: in the morning there is one box to answer, beside that of what was typed last, and then no
+// further one with each time that a timer tries, until it works again.
 TEST(PersonAtARowscape, SeesOneBoxOfAListThatATimerCantRead) {
     Application application(windowWith(
         "retrieve(statement='select id, name, total, state, sent from orders') " + columns,
@@ -404,9 +404,16 @@ TEST(PersonAtARowscape, SeesOneBoxOfAListThatATimerCantRead) {
             typeKey(VK_RETURN);
         };
     };
+    const auto enterWrongTotal = [&] {
+        SetFocus(application.window("list"));
+        press({VK_TAB});
+        typeText("abc");
+        typeKey(VK_TAB);
+    };
     testing_platform::showBoxes(true);
-    application.run({passTime, passTime, answer(1), passTime, answer(0), enter("x"), passTime, answer(0), enter("y"),
-                     answer(1), passTime, answer(0), enter("z"), answer(1), [&] { close(application); }});
+    application.run({enterWrongTotal, passTime, passTime, answer(1), answer(1), [] { typeKey(VK_ESCAPE); }, passTime,
+                     answer(0), enter("x"), passTime, answer(0), enter("y"), answer(1), passTime, answer(0), enter("z"),
+                     answer(1), [&] { close(application); }});
     testing_platform::showBoxes(false);
 }
 
