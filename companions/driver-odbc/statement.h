@@ -85,7 +85,8 @@ private:
     std::vector<Parameter> parameters_;
     std::vector<size_t> bound_;   // which of these stands for each marker that is sent
     bool prepared_ = false, executed_ = false, scrollable_ = false, hasLostRows_ = false;
-    bool isAtEnd_ = false;   // of rows that can't be scrolled
+    bool locksFile_ = false;   // before it runs
+    bool isAtEnd_ = false;     // of rows that can't be scrolled
     uint32_t columns_ = 0;
     std::vector<SQLLEN> types_;   // of these; 0 until it is asked
     int64_t rows_ = 0;

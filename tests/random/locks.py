@@ -410,8 +410,7 @@ def command(dice, client, has_functions):
     n, town = dice.choice([0, 5, 70, 70, 8, -1]), dice.choice(['null', 1, 2, 2, 1, 3])
     change = [f"sql insert into item values ({i}, '{name}', {n}, {town})", f'sql update item set n = {n} where id = {i}', f"sql update item set name = '{name}' where id = {i}",
               f'sql update item set town = {town} where id = {i}', f'sql delete from item where id = {i}', 'sql update item set n = n + 1', "sql update item set name = 'same'", f'add {i}']
-    read = ['sum ', f'open {dice.choice([0, 1, 2000, 3000, 3001])}', f'fetch {dice.choice([1, 1, 1, 1500])}', 'close ', f'number select n from item where id = {i}', 'retrieve 0', 'retrieve 2', 'number select id from many']
-    if CAN_FUNCTION: read.append(f'number select n from item where id = {i} for update')
+    read = ['sum ', f'open {dice.choice([0, 1, 2000, 3000, 3001])}', f'fetch {dice.choice([1, 1, 1, 1500])}', 'close ', f'number select n from item where id = {i}', f'number select n from item where id = {i} for update', 'retrieve 0', 'retrieve 2', 'number select id from many']
     if has_functions: change += [f'number select bump({i})', f'number select boom({i})']
     ids = [row[0] for row in client.list] or [1]
     j = dice.choice(ids)

@@ -2,13 +2,13 @@
 
 global type Person from NonVisualObject
    Transaction database
-   boolean OnServer, Finished
+   boolean Finished
    long Gained[]
    string Problems
 end type
 forward prototypes
 public:
-   subroutine Arrive (string options, boolean isOnServer)
+   subroutine Arrive (string options)
    function long Look (long account)
    function string Save (long account, long balance)
    function string Repeat (long account)
@@ -17,8 +17,7 @@ public:
    function long Gain (long account)
    function string Leave ()
 end prototypes
-public subroutine Arrive (string options, boolean isOnServer)
-   OnServer = isOnServer
+public subroutine Arrive (string options)
    database = create Transaction
    database.DBMS = "ODBC"
    database.DBParm = options
@@ -55,11 +54,7 @@ public subroutine Work (long times)
          id = accounts[k]
          amount = amounts[k]
          done[k] = 0
-         if OnServer then
-            select balance into :balance from account where id = :id for update using database;
-         else
-            select balance into :balance from account where id = :id using database;
-         end if
+         select balance into :balance from account where id = :id for update using database;
          if database.StatusCode <> 0 then continue
          balance += amount
          update account set balance = :balance where id = :id using database;

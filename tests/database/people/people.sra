@@ -24,7 +24,7 @@ event long Open (string commandline)
    for i = 1 to 4
       SharedObjectRegister("Person", "person " + String(i))
       SharedObjectGet("person " + String(i), persons[i])
-      persons[i].Arrive(options, isOnServer)
+      persons[i].Arrive(options)
    end for
    print("look " + String(persons[1].Look(1)) + " " + String(persons[2].Look(2)))
    print("save " + persons[1].Save(1, 110) + " " + persons[2].Save(2, 120))

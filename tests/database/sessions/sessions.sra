@@ -36,7 +36,7 @@ public subroutine WriteLetters ()
    colleague.WriteLetter(sqlca.DBParm)
    post colleague.SendLetter()
    letters.SetItem(1, "words", "mine")
-   print("letter " + String(letters.Update()) + FailuresOf(colleague))
+   print("letter " + String(letters.Update()) + ": " + sqlca.ErrorText + FailuresOf(colleague))
    rollback;
    select words into :words from letters;
    print(words)
