@@ -122,6 +122,9 @@ TEST(RefusedRows, AreCorrectedInAGridAndArrive) {
         GetWindowRect(grid, &now);
         EXPECT_EQ(std::tie(now.left, now.top, now.right, now.bottom),
                   std::tie(place.left, place.top, place.right, place.bottom));
+        SCROLLINFO bar{SIF_ALL, 0, 0, 0, 0, 0};
+        GetScrollInfo(grid, SB_VERT, &bar);
+        EXPECT_GT(bar.page, 0u) << "the bar is that of these rows";
         char width[8];
         for (const auto& [request, expected] :
              {std::pair("#1.width", "2500"), {"#2.width", "1000"}, {"#5.width", "1000"}}) {

@@ -219,7 +219,6 @@ void bringFieldBack(Presentation& presentation) {
 }
 
 void updateBars(Presentation& presentation) {
-    constexpr uint32_t without_vertical = 1;   // a style of this class
     const View& view = presentation.view;
     const uint32_t style = view.style;
     const Processing processing = presentation.description.processing;
@@ -238,7 +237,7 @@ void updateBars(Presentation& presentation) {
             info.position = isMirrored(presentation) ? farthestLeft(presentation) - view.left : view.left;
             SetScrollInfo(view.window, SB_HORZ, &info, 1);
         }
-        if (style & WS_VSCROLL && !(style & without_vertical)) {
+        if (style & WS_VSCROLL) {
             if (processing == Processing::grid) info.mask |= SIF_DISABLENOSCROLL;
             info.maximum = std::max(0, topOfRow(presentation, presentation.rows->count() + 1) - 1);
             info.page = static_cast<uint32_t>(std::max(0, screen.rows.height()));
