@@ -1039,6 +1039,37 @@ TEST(PersonAtARowscape, SortsByWhatIsSeen) {
     }});
 }
 
+// A timer brings new rows from a server, whose list is as nobody has arranged it. A script may choose another order all the same.
+TEST(PersonAtARowscape, KeepsTheOrderAndTheWidthsOfHisListWhenItsRowsComeAnew) {
+    Application application(windowWith(
+        "rowscape(processing=grid) column(name=id type=long width=100) column(name=name width=100) column(name=total "
+        "type=decimal width=100) column(name=state width=100)",
+        "shared variables\n blob first\nend variables\nevent Open ()\n list.GetFullState(first)\nend event\n"
+        "public function string Bring ()\n blob rows\n DataStore server\n server = create DataStore\n"
+        " server.SetFullState(first)\n server.InsertRow(1)\n server.SetItem(1, 2, \"name 2b\")\n"
+        " server.GetFullState(rows)\n list.SetFullState(rows)\n"
+        " return Name() + list.Describe(\"name.width\") + list.Describe(\"sort.by\")\nend function\n"
+        "public function string BringSorted ()\n list.SetSort(\"id\")\n return Bring()\nend function\n"));
+    application.run({[&] {
+        const auto at = [&](int32_t x) {
+            POINT point{x, 10};
+            ClientToScreen(application.window("list"), &point);
+            return point;
+        };
+        EXPECT_EQ(application.call("main", "Bring"), "name 2b100");
+        click(at(150));
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Bring"), "name 1100name");
+        pressButton(at(200));
+        moveMouse(at(240));
+        releaseButton(at(240));
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Bring"), "name 1140name");
+        EXPECT_EQ(application.call("main", "BringSorted"), "name 2b140");
+        close(application);
+    }});
+}
+
 // Nobody sees a DataStore, so it never asks anybody.
 TEST(PersonAtARowscape, HearsNothingFromDataStores) {
     Application application(windowWith(columns,

@@ -213,12 +213,17 @@ std::string checkCondition(Presentation& presentation, const std::string& text) 
     return mistake;
 }
 
+bool isSortedByHand(const Presentation& presentation) {
+    const std::string& sort = presentation.description.sort;
+    return !sort.empty() && presentation.view.sortedByHeading == sort;
+}
+
 std::string sortRows(Presentation& presentation) {
     std::string mistake;
     std::vector<SortKey> keys =
         compileSort(presentation.description.sort, presentation.description, rightsOf(presentation), mistake);
     if (keys.empty()) return mistake;
-    if (presentation.view.sortedByHeading == presentation.description.sort) addSeen(presentation, keys);
+    if (isSortedByHand(presentation)) addSeen(presentation, keys);
     const SteadyRows rows(presentation);
     GatheredGroups gathered(presentation, false);
     const KeyValues values(rows, keys, &gathered);

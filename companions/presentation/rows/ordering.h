@@ -12,6 +12,8 @@ namespace presentation {
 
 // By the description's `sort` and `filter`; without one nothing moves, or all rows are shown.
 std::string sortRows(Presentation& presentation);
+// By a click on a heading, and no script has chosen another order since.
+bool isSortedByHand(const Presentation& presentation);
 std::string filterRows(Presentation& presentation);
 std::string checkSort(Presentation& presentation, const std::string& text);   // "due, total desc"
 std::string checkCondition(Presentation& presentation, const std::string& text);

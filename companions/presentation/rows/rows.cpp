@@ -618,7 +618,6 @@ void Rows::take(Rows& from) {
     states_.swap(from.states_);
     for (Column& column : columns_) column.version = version_;
     if (count()) appended(count());
-    tell({RowsChange::retrieved});
 }
 
 std::shared_ptr<Rows> Rows::copied() const {

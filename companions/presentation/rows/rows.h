@@ -152,7 +152,8 @@ public:
     void reorder(std::vector<Place> places);                             // the same of the main buffer in another order
     void split(std::vector<Place> shown, std::vector<Place> filtered);   // all of both buffers, divided anew
     void reset();                                                        // no rows
-    void take(Rows& from);                  // all of them, in place of these. Its columns have the same types
+    // All of them, in place of these. Its columns have the same types. Who calls it tells `retrieved`.
+    void take(Rows& from);
     std::shared_ptr<Rows> copied() const;   // at the same places, and without watchers
 
     uint64_t version() const { return version_; }   // another one after each change, also for rows at the same address

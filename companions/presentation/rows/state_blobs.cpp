@@ -11,6 +11,8 @@
 #include "foundation/files/whole_file.h"
 #include "platform/file.h"
 #include "rows/items.h"
+#include "rows/ordering.h"
+#include "text/attributes.h"
 #include "text/text.h"
 
 namespace presentation {
@@ -212,6 +214,21 @@ bool differInLookAlone(const Description& one, const Description& other) {
     return one.processing == other.processing && std::ranges::equal(one.parts, other.parts, isSame);
 }
 
+// What somebody has arranged by hand in a window stays as he has it.
+void keepArrangement(const Presentation& presentation, Description& description) {
+    const Description& here = presentation.description;
+    const auto keep = [](const auto& from, auto& to, std::string_view name) {
+        if (!isGiven(from, name)) return;
+        const auto* const attribute = findAttribute(from, name);
+        setValue(to, *attribute, valueOf(from, *attribute));
+    };
+    for (size_t part = 0; part < here.parts.size(); ++part)
+        for (const char* const name : {"x", "width"}) keep(here.parts[part], description.parts[part], name);
+    keep(here.bands[here.bandOf(BandKind::detail)], description.bands[description.bandOf(BandKind::detail)], "height");
+    if (isSortedByHand(presentation)) keep(here, description, "sort.by");
+    arrange(description);
+}
+
 // Rows of another presentation take neither the connection nor the choices that a script has fetched for a column.
 void describeForRows(Presentation& presentation, Description description) {
     const auto choicesOf = [](const Description& of, const std::string& column) {
@@ -245,6 +262,7 @@ std::string takeState(Presentation& presentation, Reader& reader) {
             // A list whose columns somebody has made wider goes on to call what it has always called.
             presentation.comesFromFile |= !callsNoMoreThan(description, presentation);
             if (differInLookAlone(description, presentation.description)) {
+                if (presentation.view.window) keepArrangement(presentation, description);
                 replaceDescription(presentation, std::move(description));
                 descriptionChanged(presentation);
             } else {
@@ -256,6 +274,8 @@ std::string takeState(Presentation& presentation, Reader& reader) {
             }
         }
         presentation.rows->take(*rows);
+        if (isSortedByHand(presentation)) sortRows(presentation);
+        presentation.rows->tell({RowsChange::retrieved});
         return "";
     } catch (const Damaged&) {
         return "This is no state of a presentation, or it is damaged";
