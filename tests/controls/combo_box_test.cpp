@@ -151,6 +151,17 @@ TEST_F(ComboBoxes, OpenUpwardsNearTheEndOfTheScreen) {
     EXPECT_GT(open.height(), field.height() + 50);
 }
 
+// A timer may bring rows above the one in which somebody chooses.
+TEST_F(ComboBoxes, TakeTheirOpenListAlong) {
+    makeWith(CBS_DROPDOWNLIST);
+    click(at(60, 20));
+    RECT before, after;
+    GetWindowRect(GetCapture(), &before);
+    SetWindowPos(control, 0, 10, 50, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    GetWindowRect(GetCapture(), &after);
+    EXPECT_EQ(after.top - before.top, 40);
+}
+
 TEST_F(ComboBoxes, TakeWhatIsTyped) {
     makeWith(CBS_DROPDOWN | CBS_AUTOHSCROLL);
     SetFocus(control);

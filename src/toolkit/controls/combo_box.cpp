@@ -70,6 +70,9 @@ intptr_t ComboBox::answer(uint32_t message, uintptr_t word, intptr_t value) {
         close(false);
         layOut();
         return 0;
+    case WM_MOVE:
+        if (isOpen_) placeList(SWP_NOZORDER);
+        return 0;
     case WM_STYLECHANGED:
         if (word == static_cast<uintptr_t>(GWL_STYLE)) style_ = reinterpret_cast<const STYLESTRUCT*>(value)->after;
         return 0;

@@ -53,6 +53,7 @@ class ComboBox : public Recorded<ComboBox> {
     void close(bool accept);
     void leave();
     RECT placeOfList() const;
+    void placeList(uint32_t flags);                                      // the open one, at its field
     void passToList(uint32_t message, uintptr_t word, intptr_t value);   // a key
     bool pressKey(uint32_t message, int32_t key);                        // false for one that means nothing here
     intptr_t wantedKeys(intptr_t value) const;                           // of what WM_GETDLGCODE asks about

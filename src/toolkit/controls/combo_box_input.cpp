@@ -50,6 +50,11 @@ RECT ComboBox::placeOfList() const {
     return {left, top, left + width, top + height};
 }
 
+void ComboBox::placeList(uint32_t flags) {
+    const RECT place = placeOfList();
+    SetWindowPos(list_, HWND_TOP, place.left, place.top, place.width(), place.height(), SWP_NOACTIVATE | flags);
+}
+
 // Marks the item that a typed text may become. False where there is none, or the text is all of it.
 bool ComboBox::markTyped() {
     if (!edit_ || !hasTexts() || toList(LB_GETCURSEL) >= 0) return false;
@@ -71,10 +76,8 @@ void ComboBox::open() {
     keyed_ = -1;
     selectedBefore_ = static_cast<int32_t>(toList(LB_GETCURSEL));
     markTyped();
-    const RECT place = placeOfList();
     SetWindowLongA(list_, GWL_HWNDPARENT, windows::activatedWith(window_));
-    SetWindowPos(list_, HWND_TOP, place.left, place.top, place.width(), place.height(),
-                 SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    placeList(SWP_SHOWWINDOW);
     const intptr_t selected = toList(LB_GETCURSEL);
     if (selected >= 0) toList(LB_SETCARETINDEX, static_cast<uintptr_t>(selected));   // comes into view
     SetCapture(list_);
