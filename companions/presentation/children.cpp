@@ -81,6 +81,7 @@ Held childOf(Presentation& presentation, uint32_t column) {
     if (!made) return {};
     handles::add(made);
     shareConnection(presentation, *made);
+    made->view.chosenIn = presentation.weak_from_this();
     presentation.children.push_back({part->name, made});
     return made;
 }

@@ -3,6 +3,7 @@
 #include "person.h"
 
 #include "engine/presentation_engine.h"
+#include "toolkit/list_controls.h"
 
 namespace {
 
@@ -324,6 +325,33 @@ TEST(PersonAtARowscape, KeepsNobodyFromSavingByLookingAtChoices) {
         UpdateWindow(application.window("list"));
         serveMessages();
         EXPECT_EQ(application.call("main", "Save"), "");
+        close(application);
+    }});
+}
+
+// What is in the row has its name as soon as that is known, and keeps it when a script offers only others.
+TEST(PersonAtARowscape, SeesTheNameOfWhatIsInTheRow) {
+    Application application(
+        windowWith("rowscape(processing=grid) column(name=id type=long edit.displayonly=yes) "
+                   "column(name=flowers type=long width=100 list(object=people show=name data=id))",
+                   "event Open ()\n list.SetItem(1, 2, 5)\nend event\n"
+                   "public function string Add ()\n RowscapeChild flowers\n list.GetChild(\"flowers\", flowers)\n"
+                   " flowers.ImportString(\"4~tRoses~n5~tWreath\")\n return \"\"\nend function\n"
+                   "public function string Offer ()\n RowscapeChild flowers\n list.GetChild(\"flowers\", flowers)\n"
+                   " flowers.SetFilter(\"id = 4\")\n flowers.Filter()\n return \"\"\nend function\n"));
+    storePeople(application);
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        const HWND field = GetFocus();
+        for (const char* const change : {"Add", "Offer"}) {
+            application.call("main", change);
+            serveMessages();
+            EXPECT_EQ(Application::textOf(field), "Wreath") << change;
+        }
+        SendMessageA(field, CB_SHOWDROPDOWN, 1, 0);
+        press({VK_DOWN, VK_RETURN});
+        EXPECT_EQ(application.call("main", "Name"), "4");
         close(application);
     }});
 }

@@ -59,10 +59,12 @@ public:
     HWND window = 0;             // it is painted anew after each change
     uint32_t style = 0;          // with which it was made
     std::vector<HWND> letters;   // whose fields show a row: painted anew, too
-    bool willFollow = false;     // a message on its way tells the window of a change
-    bool bringsRow = false;      // the current row was seen before others came, went or changed places, and stays so
-    uint32_t changes = 0;        // of the rows, counted: who keeps something of them looks whether it is still good
-    uint32_t resets = 0;         // of the rows, whose ids begin anew then
+    // The list with a column that has its choices from these rows: painted anew, too.
+    std::weak_ptr<Presentation> chosenIn;
+    bool willFollow = false;   // a message on its way tells the window of a change
+    bool bringsRow = false;    // the current row was seen before others came, went or changed places, and stays so
+    uint32_t changes = 0;      // of the rows, counted: who keeps something of them looks whether it is still good
+    uint32_t resets = 0;       // of the rows, whose ids begin anew then
 
     uint32_t indicator = 0;   // of the current row: 0 none, 1 a frame, 2 an arrow, else a bitmap
     POINT indicatorPlace;     // from the row's corner

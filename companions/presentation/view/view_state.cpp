@@ -24,6 +24,7 @@ void View::changed() {
     isLaidOut = false;
     repaint();
     for (const HWND letter : letters) InvalidateRect(letter, nullptr, 0);
+    if (const Held list = chosenIn.lock()) list->view.repaint();
 }
 
 void View::repaint() {
