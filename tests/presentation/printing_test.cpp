@@ -60,6 +60,18 @@ TEST_F(PrintedRows, AreAsAReaderExpects) {
     EXPECT_GT(red, 10);
 }
 
+// Somebody has sorted the list by another column before its rows are printed by a report.
+TEST_F(PrintedRows, HaveEachGroupOnceAlsoInTheOrderOfAnotherList) {
+    expectStores("column(name=town) column(name=pieces type=long)",
+                 {{"string mistake\n store.ImportString(\"Bonn~t1~nUlm~t20~nBonn~t300\")\n"
+                   " other.Create(\"rowscape(processing=grid) column(name=town) column(name=pieces type=long) "
+                   "group(by=town footer(compute(value='Sum(pieces)')))\", mistake)\n"
+                   " store.ShareData(other)\n return String(other.Print()) + other.GetItemString(2, 1)",
+                   "1Ulm"}});
+    const std::string text = ofDocument("pdftotext -layout", "- | tr -s ' \n' ' '");
+    EXPECT_NE(text.find("Bonn 1 Bonn 300 301 Ulm 20 20"), text.npos) << text;
+}
+
 // Results stand beside a long text, and one behind the last of them; an average has the places that there is room for, and a format its
 // signs; and a row that a script has made higher shows all lines of its note.
 TEST_F(PrintedRows, HaveRoomForAllThatIsSaid) {

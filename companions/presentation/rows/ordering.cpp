@@ -335,6 +335,12 @@ const std::vector<uint32_t>* GatheredGroups::enter(Moment& moment, uint32_t grou
     return &starts_[group - 1];
 }
 
+std::shared_ptr<Rows> GatheredGroups::insteadOf(const Starts& starts) {
+    if (!rows_) gather();
+    return std::ranges::equal(starts, starts_, {}, &Starts::value_type::size, &Starts::value_type::size) ? nullptr
+                                                                                                         : rows_;
+}
+
 void GatheredGroups::gather() {
     rows_ = presentation_.rows->copied();
     std::vector<Place> places = rows_->list(Buffer::main);
@@ -345,7 +351,7 @@ void GatheredGroups::gather() {
     for (const Group& group : presentation_.description.groups)
         std::ranges::move(compileSort(group.by, presentation_.description, rightsOf(presentation_), mistake),
                           std::back_inserter(keys));
-    if (keys.empty()) return;
+    if (keys.empty() || places.empty()) return;
     std::vector<uint32_t> order = KeyValues(SteadyRows(presentation_, rows_), keys).sorted();
     for (uint32_t& each : order) each = places[each];
     rows_->reorder(order);

@@ -31,8 +31,8 @@ std::string sortByColumn(const Description& description, const std::string& name
 // The first row from `first` to `last` for which the condition is true; backwards when `last` comes before. 0 for none, -1 for a mistake.
 int64_t findRow(Presentation& presentation, const std::string& condition, uint32_t first, uint32_t last);
 
-// For filters and sorts that name a computed part of a group: a copy of the rows with those of each group together, wherever they are now. It
-// is made when it is first needed.
+// A copy of the rows with those of each group together, wherever they are now: for filters and sorts that name a computed part of a group, and
+// for paper. It is made when it is first needed.
 class GatheredGroups {
 public:
     GatheredGroups(const Presentation& presentation, bool withFiltered)
@@ -40,6 +40,8 @@ public:
 
     // Brings the moment to its row there. Gives the rows with which the groups begin, or null.
     const std::vector<uint32_t>* enter(Moment& moment, uint32_t group);
+    // The copy; null when groups are whole with these starts.
+    std::shared_ptr<Rows> insteadOf(const std::vector<std::vector<uint32_t>>& starts);
 
 private:
     void gather();
