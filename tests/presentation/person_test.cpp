@@ -421,8 +421,15 @@ TEST(PersonAtARowscape, IsInNoOtherRowWhenATimerHasTakenTheOneThatAScriptAskedAb
 
 // The row numbers that the script knows stay right until it ends, and what it has written until that is saved.
 TEST(PersonAtARowscape, HasTheRowsThatATimerWantedWhileAScriptAsked) {
-    for (const bool writes : {false, true}) {
-        SCOPED_TRACE(writes);
+    const char* const reads = "list.Retrieve(least)\n";
+    const char* const isSent =
+        "blob rows\n DataStore server\n server = create DataStore\n server.Create(list.Describe(\"rowscape.syntax\"))\n"
+        " server.Retrieve(least)\n server.GetFullState(rows)\n list.SetFullState(rows)\n";
+    for (const auto& [writes, timer, then] : {std::tuple(false, reads, "Yan,Zoe,Bert,"),
+                                              {true, reads, "Yan,Zoe,Bea,"},
+                                              {false, isSent, "Yan,Zoe,Bert,"},
+                                              {true, isSent, "Anna,Bea,"}}) {   // what was sent before that is old
+        SCOPED_TRACE(std::string(timer) + then);
         Application application(
             windowWith("rowscape(processing=grid) retrieve(statement='select id, name from orders where name >= :least "
                        "order by id' arg(name=least)) update(table=orders) "
@@ -433,11 +440,13 @@ TEST(PersonAtARowscape, HasTheRowsThatATimerWantedWhileAScriptAsked) {
                        " insert into orders values (2, 'Anna');\n insert into orders values (4, 'Bert');\n"
                        " list.Retrieve(\"A\")\n list.SetFocus()\nend event\n"
                        "event list.RowChanged ()\n if GetRow() <> 2 then return\n insert into orders values (1, "
-                       "'Zoe');\n Post(Handle(main), 275, 1, 0)\n"
+                       "'Zoe');\n insert into orders values (0, 'Yan');\n Post(Handle(main), 275, 1, 0)\n"
                        " Yield()\n main.Tag = list.GetItemString(2, 2)\n" +
                            std::string(writes ? " list.SetItem(2, 2, \"Bea\")\n" : "") +
                            "end event\n"
-                           "event Timer ()\n string least = \"B\"\n list.Retrieve(least)\nend event\n"
+                           "event Timer ()\n string least = \"B\"\n " +
+                           timer +
+                           "end event\n"
                            "public function string Rows ()\n string rows\n long i\n for i = 1 to list.RowCount()\n"
                            "  rows += list.GetItemString(i, 2) + \",\"\n end for\n return rows\nend function\n"
                            "public function string Save ()\n return String(list.Update())\nend function\n"));
@@ -450,7 +459,7 @@ TEST(PersonAtARowscape, HasTheRowsThatATimerWantedWhileAScriptAsked) {
                 EXPECT_EQ(application.call("main", "Save"), "1");
                 serveMessages();
             }
-            EXPECT_EQ(application.call("main", "Rows"), writes ? "Zoe,Bea," : "Zoe,Bert,");
+            EXPECT_EQ(application.call("main", "Rows"), then);
             close(application);
         }});
     }

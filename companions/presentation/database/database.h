@@ -7,6 +7,7 @@
 
 #pragma once
 
+#include <functional>
 #include <span>
 #include <string>
 
@@ -21,6 +22,8 @@ struct Presentation;
 // The number of rows, or -1 after a failure. Sends RetrieveStart, SqlSending, RetrieveRow, RetrieveEnd and DbError. An argument is a
 // cell of the call, and may be an array.
 int64_t retrieve(Presentation& presentation, std::span<OB_DATA_NODE* const> arguments);
+// When the script of that list has ended (`listOfScript`), and what it has written is saved.
+void readLater(Presentation& presentation, const Presentation& asking, std::function<void()> read);
 void retrieveLater(Presentation& presentation);   // for `retrieve_message`
 // Reads one row again, by its key. 1, or -1 also when it is gone.
 int32_t reselect(Presentation& presentation, uint32_t row);

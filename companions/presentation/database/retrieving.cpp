@@ -241,16 +241,19 @@ int64_t retrieveWith(Presentation& presentation, const Arguments& arguments) {
 int64_t retrieve(Presentation& presentation, std::span<OB_DATA_NODE* const> cells) {
     Arguments arguments;
     for (OB_DATA_NODE* cell : cells) arguments.push_back(passedIn(presentation.session, cell));
-    auto& later = databaseState(presentation).later;
-    later = nullptr;
+    databaseState(presentation).later = nullptr;
     const Held asking = listOfScript(presentation);
     if (!asking) return retrieveWith(presentation, arguments);
     const auto kept = std::make_shared<Arguments>(std::move(arguments));
     for (Passed& each : *kept)
         for (Value& value : each.values) value = value.keptIn(each.texts.emplace_back());
-    later = [&presentation, kept] { retrieveWith(presentation, *kept); };
-    after_scripts::post(presentation.session, asking->view.window, retrieve_message);
+    readLater(presentation, *asking, [&presentation, kept] { retrieveWith(presentation, *kept); });
     return presentation.rows->count();
+}
+
+void readLater(Presentation& presentation, const Presentation& asking, std::function<void()> read) {
+    databaseState(presentation).later = std::move(read);
+    after_scripts::post(presentation.session, asking.view.window, retrieve_message);
 }
 
 void retrieveLater(Presentation& presentation) {

@@ -4,7 +4,9 @@
 
 #include <cstring>
 
+#include "control/kept_places.h"
 #include "control/rich_text.h"
+#include "database/database.h"
 #include "entries/entries.h"
 #include "rows/state_blobs.h"
 
@@ -87,7 +89,14 @@ SYSTEM_FUNCTION(RS_SetFullState) {
     const std::string_view state = blobIn(call);
     describeRichText(*call);   // else a state with the letter as it was before would seem to be the same
     if (call.anyNull()) return giveNull(session, type_long);
-    return giveDone(session, setFullState(*call, state).empty());
+    const Held asking = listOfScript(*call);
+    if (!asking) return giveDone(session, setFullState(*call, state).empty());
+    const auto read = [&presentation = *call, kept = std::string(state), version = call->rows->version()] {
+        if (presentation.rows->version() == version)
+            setFullState(presentation, kept);   // else it is older than the rows
+    };
+    readLater(*call, *asking, read);
+    return giveDone(session, true);
 }
 
 // A presentation that is asked for its changes can tell beforehand whether another one, whose state status it has, would take them: -2 when

@@ -10,6 +10,7 @@ global type desk_window from Window
    long Last = 100
    long First               // of those that colleagues have added
    boolean IsFiltered
+   boolean IsServed
    boolean IsRefilled       // a script has filled the first list by itself, too
    boolean IsReadApart
    boolean HasDetails       // the second list shows what belongs to the first one's row
@@ -415,17 +416,34 @@ end function
 public function string ReadAgain ()
    if Unsaved() = "0" then
       Hear("again|a")
-      a.Retrieve()
+      Bring(a)
    end if
    if IsReadApart and b.ModifiedCount() + b.DeletedCount() = 0 then
       Hear("again|b")
-      b.Retrieve()
+      Bring(b)
    end if
    return ""
 end function
 public function string Unsaved ()
    return String(a.ModifiedCount() + a.DeletedCount())
 end function
+
+// By itself, or as a server sends the rows, whose list nobody has sorted.
+private subroutine Bring (Rowscape list)
+   DataStore server
+   blob rows
+   IsServed = not IsServed
+   if not IsServed then
+      list.Retrieve()
+      return
+   end if
+   server = create DataStore
+   server.Create(list.Describe("rowscape.syntax"))
+   server.SetSort("id")
+   server.Retrieve()
+   server.GetFullState(rows)
+   list.SetFullState(rows)
+end subroutine
 
 // Colleagues add and delete rows in the database.
 public function string Hire ()
