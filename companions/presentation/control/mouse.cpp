@@ -67,6 +67,11 @@ int32_t tellMouse(Presentation& presentation, Event event, POINT point, const Hi
                    FN_ConvertUnits(point.y, vertical_pixels_to_units), hit.row, EventArgument::ofPart(name)});
 }
 
+void tellArranged(Presentation& presentation) {
+    presentation.view.isArranged = true;
+    descriptionChanged(presentation);
+}
+
 void setMeasure(Part& part, std::string_view name, int32_t value) {
     setValue(part, *findAttribute(part, name), std::to_string(value));
 }
@@ -86,7 +91,7 @@ void dragEdge(Presentation& presentation, POINT point) {
     for (Part& other : description.parts)   // those that have their own places make room
         if (other.x >= right && other.band == part.band && isGiven(other, "x")) setMeasure(other, "x", other.x + shift);
     arrange(description);
-    descriptionChanged(presentation);
+    tellArranged(presentation);
 }
 
 // All rows get the height, since they are alike.
@@ -99,7 +104,7 @@ void dragRows(Presentation& presentation, POINT point) {
     const int32_t height = std::max(lowest, point.y + drag.offset);
     if (height == pixelsDown(description, detail.height)) return;
     setValue(detail, *findAttribute(detail, "height"), std::to_string(measureDown(description, height)));
-    descriptionChanged(presentation);
+    tellArranged(presentation);
 }
 
 // The dragged column goes where it was dropped.
@@ -116,7 +121,7 @@ void moveColumn(Presentation& presentation, POINT point) {
         std::find_if(parts.begin(), parts.end(), [&](const Part* part) { return at < part->x + part->width / 2; });
     parts.insert(before, moved);
     placeSideBySide(description, parts);
-    descriptionChanged(presentation);
+    tellArranged(presentation);
 }
 
 void selectByClick(Presentation& presentation, uint32_t row, uintptr_t keys) {

@@ -214,7 +214,7 @@ bool differInLookAlone(const Description& one, const Description& other) {
     return one.processing == other.processing && std::ranges::equal(one.parts, other.parts, isSame);
 }
 
-// What somebody has arranged by hand in a window stays as he has it.
+// What somebody has arranged by hand stays as he has it.
 void keepArrangement(const Presentation& presentation, Description& description) {
     const Description& here = presentation.description;
     const auto keep = [](const auto& from, auto& to, std::string_view name) {
@@ -222,9 +222,12 @@ void keepArrangement(const Presentation& presentation, Description& description)
         const auto* const attribute = findAttribute(from, name);
         setValue(to, *attribute, valueOf(from, *attribute));
     };
-    for (size_t part = 0; part < here.parts.size(); ++part)
-        for (const char* const name : {"x", "width"}) keep(here.parts[part], description.parts[part], name);
-    keep(here.bands[here.bandOf(BandKind::detail)], description.bands[description.bandOf(BandKind::detail)], "height");
+    if (presentation.view.isArranged) {
+        for (size_t part = 0; part < here.parts.size(); ++part)
+            for (const char* const name : {"x", "width"}) keep(here.parts[part], description.parts[part], name);
+        keep(here.bands[here.bandOf(BandKind::detail)], description.bands[description.bandOf(BandKind::detail)],
+             "height");
+    }
     if (isSortedByHand(presentation)) keep(here, description, "sort.by");
     arrange(description);
 }
@@ -262,7 +265,7 @@ std::string takeState(Presentation& presentation, Reader& reader) {
             // A list whose columns somebody has made wider goes on to call what it has always called.
             presentation.comesFromFile |= !callsNoMoreThan(description, presentation);
             if (differInLookAlone(description, presentation.description)) {
-                if (presentation.view.window) keepArrangement(presentation, description);
+                keepArrangement(presentation, description);
                 replaceDescription(presentation, std::move(description));
                 descriptionChanged(presentation);
             } else {
