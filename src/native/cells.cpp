@@ -41,19 +41,6 @@ void holdObject(obThis* session, OB_DATA_NODE* cell, ob_obinst* instance) {
     ob_insert_inst_ref_dbg(session, instance, &cell->instance, __FILE__, __LINE__);
 }
 
-void holdFromOutside(obThis* session, OB_DATA_NODE* cell) {
-    if (cell->isNull()) return;
-    if (values::holdsArray(*cell)) {
-        if (!isClass(cell->array->type.handle) && cell->array->type.handle != type_any) return;
-        const uint32_t count = cell->array->itemCount();
-        for (uint32_t i = 0; i < count; ++i) holdFromOutside(session, cell->array->cellAt(i));
-    } else if (cell->holdsObject() && cell->instance) {
-        const HeldObject object(session, cell->instance);
-        ob_obinst_remove_ref(object, &cell->instance);
-        holdObject(session, cell, object);
-    }
-}
-
 bool copyCell(obThis* session, OB_DATA_NODE* to, const OB_DATA_NODE* from) {
     if (from->isReference()) from = from->reference ? references::target(session, from->reference) : nullptr;
     if (!from) return false;
@@ -70,7 +57,7 @@ bool copyCell(obThis* session, OB_DATA_NODE* to, const OB_DATA_NODE* from) {
         to->setNull(true);
         return false;
     }
-    holdFromOutside(session, to);
+    values::holdFromOutside(session, to);
     return true;
 }
 

@@ -19,8 +19,6 @@ bool copyCell(obThis* session, OB_DATA_NODE* to, const OB_DATA_NODE* from);
 void freeCell(obThis* session, OB_DATA_NODE* cell);   // its word becomes 0
 // The cell holds the object from now on.
 void holdObject(obThis* session, OB_DATA_NODE* cell, ob_obinst* instance);
-void holdFromOutside(obThis* session,
-                     OB_DATA_NODE* cell);   // its objects, which are registered as those of a script's variable
 
 // Learns that a session ends, from which it has data: a program may keep its objects longer.
 class Follower {

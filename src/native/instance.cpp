@@ -12,6 +12,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/references.h"
+#include "objmgr/values/value_data.h"
 #include "velmorandine/inspection.h"
 
 using namespace native;
@@ -45,7 +46,7 @@ public:
             auto [value, mode] = own_[i];
             if (mode == argument_by_reference) {
                 rtReferenceArgFree(session_, &cells_[i]);
-                holdFromOutside(session_, value);   // the script may have put an object there
+                values::holdFromOutside(session_, value);   // the script may have put an object there
             } else if (mode == argument_by_value) {
                 // The call has taken data over, but neither an object nor what it was never given.
                 if (!wasRun || value->holdsObject()) freeCell(session_, value);

@@ -70,6 +70,12 @@ inline void hold(OB_DATA_NODE* cell, bool temporary = false, const char* file = 
         ob_obinst_add_ref(cell->instance, &cell->instance, !temporary, file, line);
 }
 
+// The cell, with data of its own, is no script's variable: C++ code keeps it for as long as it likes. The objects in it, also those
+// in an array, count as used from now on, whatever the collector finds.
+void holdFromOutside(obThis* session, OB_DATA_NODE* cell);
+// Such a cell gets a copy of the value in place of what it had.
+void keep(obThis* session, OB_DATA_NODE* cell, const OB_DATA_NODE& value);
+
 // What a variable of that class gets: the object, or a copy when each variable has an object of its own.
 inline ob_obinst* objectFor(obThis* session, ob_obinst* instance, ob_group_class_id type) {
     return obIsClassAutoinstantiate(session, type) ? ob_copy_rtinst(session, instance) : instance;

@@ -276,6 +276,26 @@ void rtDataCopy(obThis* session, OB_DATA_NODE* to, const OB_DATA_NODE* from, int
         ot_copy_value(session, no_group, to, 1, 0, 1);
 }
 
+void values::holdFromOutside(obThis* session, OB_DATA_NODE* cell) {
+    if (cell->isNull()) return;
+    if (holdsArray(*cell)) {
+        if (!isClass(cell->array->type.handle) && cell->array->type.handle != type_any) return;
+        const uint32_t count = cell->array->itemCount();
+        for (uint32_t i = 0; i < count; ++i) holdFromOutside(session, cell->array->cellAt(i));
+    } else if (cell->holdsObject() && cell->instance) {
+        ob_obinst* const object = cell->instance;
+        ob_obinst_remove_ref(object, &cell->instance);
+        cell->instance = object;
+        hold(cell, true);
+    }
+}
+
+void values::keep(obThis* session, OB_DATA_NODE* cell, const OB_DATA_NODE& value) {
+    const Replaced old(session, cell);
+    rtDataCopy(session, cell, &value, 1);
+    holdFromOutside(session, cell);
+}
+
 // ---- constants
 
 void* ot_copy_const_to_owned(obThis* session, OB_GROUP* group, OB_DATA_NODE* cell) {

@@ -7,6 +7,7 @@
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/values/arguments.h"
+#include "objmgr/values/value_data.h"
 #include "objmgr/values/values.h"
 #include "platform/text.h"
 #include "toolkit/input.h"
@@ -157,8 +158,7 @@ void application::FN_ListViewStructToItem(obThis* session, FN_LVITEMEX* item, ob
     FN_ListViewSetTextField(record, own.subItem,
                             sysfunc::bytesOf(session, ob_get_field(session, entry, ListViewEntry::Label, &cell)));
     FN_ListViewPadFields(record, FN_ListViewColumnCount(window));
-    rtDataFree(session, &record->data);
-    rtDataCopy(session, &record->data, ob_get_field(session, entry, ListViewEntry::Data, &cell), 1);
+    values::keep(session, &record->data, *ob_get_field(session, entry, ListViewEntry::Data, &cell));
 }
 
 void application::FN_ListViewItemToStruct(obThis* session, const FN_LVITEMEX* item, ob_obinst* entry) {

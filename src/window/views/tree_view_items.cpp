@@ -5,6 +5,7 @@
 #include "objmgr/classes/system_event_table.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
+#include "objmgr/values/value_data.h"
 #include "objmgr/values/values.h"
 #include "platform/near.h"
 #include "platform/text.h"
@@ -143,8 +144,7 @@ void application::FN_TreeViewStructToItem(obThis* session, TreeItemValues* value
     values->label = sysfunc::bytesOf(session, ob_get_field(session, entry, TreeViewEntry::Label, &cell));
     item.text = values->label.data();
     if (auto* const record = reinterpret_cast<TreeItemRecord*>(item.value)) {
-        rtDataFree(session, &record->data);
-        rtDataCopy(session, &record->data, ob_get_field(session, entry, TreeViewEntry::Data, &cell), 1);
+        values::keep(session, &record->data, *ob_get_field(session, entry, TreeViewEntry::Data, &cell));
     }
 }
 
