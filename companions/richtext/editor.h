@@ -53,12 +53,13 @@ struct Selection {
 struct SharedRows {
     using Items = std::map<std::string, std::string, std::less<>>;   // by the names of their columns
 
-    uint32_t source = 0;       // its window or object; 0 for none
-    int32_t row = 0;           // the one that is shown
-    uint64_t id = 0;           // which stays with it
-    uint32_t changes = 0;      // of the presentation, when it was read
-    Items items;               // what fields got from it
-    std::vector<Items> kept;   // of all rows, while their letters are printed
+    uint32_t source = 0;                        // its window or object; 0 for none
+    std::shared_ptr<const void> scriptObject;   // holds the script's, of which nobody else may know
+    int32_t row = 0;                            // the one that is shown
+    uint64_t id = 0;                            // which stays with it
+    uint32_t changes = 0;                       // of the presentation, when it was read
+    Items items;                                // what fields got from it
+    std::vector<Items> kept;                    // of all rows, while their letters are printed
 };
 
 struct EditorWatcher {            // the window

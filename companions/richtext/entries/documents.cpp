@@ -6,6 +6,7 @@
 #include "control/control.h"
 #include "document/files.h"
 #include "entries/entries.h"
+#include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "platform/code_page.h"
 #include "platform/near.h"
@@ -188,10 +189,12 @@ EDITOR_FUNCTION(rtcrsShareData, type_integer) {
     if (call.anyNull()) return giveNull(session, type_integer);
     if (!source) return giveInteger(session, failed);
     const auto object = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(ob_get_underlying_object(session, source)));
+    const auto before = editor->rows.scriptObject;                 // which may end when this is done
     const uint16_t type = ob_get_field_type(session, source, 0);   // a control has its window there
     const bool hasWindow = type == type_long || type == type_unsignedlong;
     const bool isShared = (object && shareRows(*editor, object)) ||
                           (hasWindow && shareRows(*editor, ob_get_ulong_field(session, source, 0)));
+    if (isShared) editor->rows.scriptObject = std::make_shared<const HeldObject>(session, source);
     return giveInteger(session, isShared ? done : failed);
 }
 
