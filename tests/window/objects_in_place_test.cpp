@@ -2,6 +2,7 @@
 
 #include <array>
 #include <filesystem>
+#include <regex>
 
 #include "../embedding/dial.h"
 #include "../embedding/pad.h"
@@ -9,10 +10,12 @@
 #include "fixture.h"
 #include "ole/controls/control.h"
 #include "ole/dialogs/insert_object.h"
+#include "toolkit/dialog.h"
 #include "toolkit/input.h"
 #include "toolkit/leaving.h"
 #include "toolkit/sheets.h"
 #include "window/embedding/ole_controls.h"
+#include "window/windows/opening.h"
 #include "window/windows/window_data.h"
 
 namespace {
@@ -75,12 +78,12 @@ protected:
         }
         return texts;
     }
-    static void insertKnob(Application& application) {
+    static void insertKnob(Application& application, const std::string& name = "knob") {
         KZROI_OLEUIINSERTOBJECT chosen;
         chosen.isControl = true;
         chosen.isNew = false;
         chosen.classId = knob_class;
-        KZROICONTROL* const control = ole::controlOf(application.session(), application.control("knob")->instance);
+        KZROICONTROL* const control = ole::controlOf(application.session(), application.control(name)->instance);
         ASSERT_EQ(KZROI_ControlInsertFromDialogResult(control, &chosen, 0), 0);
     }
     static void clickTwice(HWND window) {
@@ -368,6 +371,81 @@ TEST_F(ObjectsInPlace, TabGoesThroughControls) {
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         },
     });
+}
+
+// Tab led out of a list of rows when a calendar came next: what was typed then went into another field.
+TEST_F(ObjectsInPlace, LeaveOthersTheirKeys) {
+    const std::string rows =
+                          "@.Create(\"rowscape(processing=grid) column(name=a width=100) column(name=b width=60)\")\n"
+                          " @.InsertRow(0)\n @.InsertRow(0)\n ",
+                      form = std::regex_replace(rows, std::regex("grid"), "form"),
+                      names = "@.AddItem(\"1st\")\n @.AddItem(\"3rd\")\n ";
+    const struct {
+        std::string name, type, fill = "";
+    } controls[] = {{"grid", "Rowscape", rows},      {"form", "Rowscape", form},
+                    {"line", "TextField"},           {"number", "MaskedField"},
+                    {"notes", "TextArea"},           {"letter", "RichTextControl"},
+                    {"names", "TextList", names},    {"choice", "DropDownList", names},
+                    {"tree", "TreeViewControl"},     {"tabs", "TabControl"},
+                    {"picture", "PicturePushButton"}};
+    constexpr struct {
+        int32_t key, held = 0;
+    } keys[] = {
+        {VK_TAB},  {VK_TAB, VK_SHIFT}, {VK_TAB, VK_CONTROL}, {VK_RETURN},    {VK_ESCAPE},       {VK_LEFT},
+        {VK_DOWN}, {VK_HOME},          {VK_DELETE},          {'K', VK_MENU}, {'A', VK_CONTROL}, {'Z', VK_CONTROL}};
+    const auto serve = [] {
+        MSG message;
+        while (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) platform::handOver(message);
+    };
+    // Who has the keys after each one, with what text, and whether the button was pressed. Each control has one of `type` behind it.
+    const auto use = [&](const std::string& type) {
+        std::string types, fill;
+        int32_t order = 0;
+        for (const auto& [name, own, script] : controls) {
+            order += 10;
+            types += "type " + name + " from " + own + " within main\n" + place(45 * order, order) +
+                     "end type\ntype after_" + name + " from " + type + " within main\n" +
+                     place(45 * order, order + 5) + "end type\n";
+            fill += std::regex_replace(script, std::regex("@"), name);
+        }
+        Application application(
+            {{"test.sra", application_source},
+             {"main.srw",
+              "global type main from Window\n integer Width = 6000\nend type\n" + types +
+                  "type keep from PushButton within main\n string Text = \"&Keep\"\n boolean DefaultButton = "
+                  "true\nend type\nevent keep.Clicked ()\n story += \"kept\"\nend event\nevent Open ()\n " +
+                  fill +
+                  "\nend event\npublic function string Story ()\n string all = story\n story = \"\"\n "
+                  "return all\nend function\n"}});
+        std::vector<std::string> seen;
+        application.run({[&] {
+            for (const auto& control : controls)
+                if (type == "ActiveXControl") insertKnob(application, "after_" + control.name);
+            for (const auto& control : controls)
+                for (const auto& [key, held] : keys) {
+                    SetFocus(application.window(control.name));
+                    typeText("1");
+                    if (held) pressKey(held);
+                    pressKey(key, key == 'K' ? "k" : "");
+                    releaseKey(key);
+                    if (held) releaseKey(held);
+                    typeText("3");
+                    serve();
+                    std::string now = control.name + " " + std::to_string(held) + "+" + std::to_string(key) + ": " +
+                                      application.call("main", "Story");
+                    for (const auto& each : controls) {
+                        if (hasFocus(application.window(each.name))) now += each.name + Application::textOf(GetFocus());
+                        if (hasFocus(application.window("after_" + each.name))) now += "after " + each.name;
+                    }
+                    seen.push_back(now);
+                }
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+        return seen;
+    };
+    const std::vector<std::string> expected = use("PushButton"), seen = use("ActiveXControl");
+    ASSERT_EQ(seen.size(), std::size(controls) * std::size(keys));
+    for (size_t i = 0; i < seen.size(); ++i) EXPECT_EQ(seen[i], expected[i]);
 }
 
 // A calendar beside a list would show another day, and its script read the list again, over the date that was refused.

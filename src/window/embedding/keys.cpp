@@ -1,7 +1,8 @@
 // Messages that an object in place must have before the window's menu and its controls.
 //
 // The object's windows lie within those of the application, but know nothing of its tab order, its default button and its events.
-// So what a person does in a control is looked at here before it is delivered.
+// So what a person does in a control is looked at here before it is delivered. Keys belong to the control that has them: those of
+// all others are none of its business.
 
 #include "ole/controls/control.h"
 #include "toolkit/controls.h"
@@ -40,12 +41,6 @@ KZROICONTROL* objectOf(const FN_CTLDATA* control) {
     return stateOf<OleControlState>(const_cast<FN_CTLDATA&>(*control)).control;
 }
 
-// Whether it has menus and keys now.
-bool activateControl(HWND window) {
-    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    return isActiveX(control) && FN_OleTakesFocus(*control) && !KZROI_ControlUIActivate(objectOf(control));
-}
-
 void leaveControl(HWND window, obThis* session) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     if (KZROICONTROL* const object = isActiveX(control) ? objectOf(control) : nullptr)
@@ -63,34 +58,25 @@ KZROICONTROL* objectWith(obThis* session, const FN_CTLDATA* around, HWND window)
     return own && (own == window || IsChild(own, window)) ? object : nullptr;
 }
 
-bool goToNext(const MSG& message, const FN_CTLDATA& current) {
-    if (GetKeyState(VK_CONTROL) < 0 || SendMessageA(message.window, WM_GETDLGCODE, 0, 0) & DLGC_WANTTAB) return false;
-    obThis* const session = current.session;
-    const HWND from = current.window, around = current.parent;
-    const bool isFromControl = isActiveX(&current), isFromTree = current.type() == class_tree_view;
-    const HWND target = FN_WndNextTabStop(current);
-    if (!IsWindow(target)) return false;
-    const bool isTaken = target != from && activateControl(target);
-    if (isTaken) FN_CtlNotifyParent(target, button_focused);
-    if (isFromControl && target != from) {
-        leaveControl(from, session);
-        FN_OleInPlaceDeactivate(session, around, false, 0);
-    }
-    if (isTaken) return true;
-    if (!isFromControl && !isFromTree) return false;   // its procedure does it
-    if (!IsWindow(target)) return true;
-    if (SendMessageA(target, WM_GETDLGCODE, 0, 0) & DLGC_HASSETSEL) SendMessageA(target, EM_SETSEL, 0, -1);
-    SetFocus(target);
-    return true;
-}
-
-// Enter and Escape press the window's buttons also from within a control that has no use for them.
-bool pressesButton(const MSG& message, const FN_CTLDATA& control) {
-    int32_t eats = 0;
+// What the control has no use for leads on from there as from any other one: Tab, Enter and Escape.
+bool leadsOn(const MSG& message, const FN_CTLDATA& control) {
     KZROICONTROL* const object = objectOf(&control);
-    if (message.word == VK_RETURN) KZROI_ControlEatsReturn(object, &eats);
-    if (message.word == VK_ESCAPE) KZROI_ControlEatsEscape(object, &eats);
-    return !eats && IsWindow(control.parent) && FN_WndDefaultCancelKey(control.parent, message.word);
+    int32_t isWanted = 0;
+    switch (message.word) {
+    case VK_TAB: isWanted = SendMessageA(message.window, WM_GETDLGCODE, 0, 0) & DLGC_WANTTAB; break;
+    case VK_RETURN: KZROI_ControlEatsReturn(object, &isWanted); break;
+    case VK_ESCAPE: KZROI_ControlEatsEscape(object, &isWanted); break;
+    default: return false;
+    }
+    if (isWanted) return false;
+    const HWND window = control.window;
+    if (message.word == VK_TAB && GetKeyState(VK_CONTROL) >= 0 && FN_WndNextTabStop(control) != window) {
+        const HWND around = control.parent;
+        obThis* const session = control.session;
+        leaveControl(window, session);
+        if (IsWindow(around)) FN_OleInPlaceDeactivate(session, around, false, 0);
+    }
+    return FN_CtlKeyDown(window, message.message, message.word, message.value) || !IsWindow(message.window);
 }
 
 // A click beside the object: it leaves. Tools and the frame of a document are its own, though they lie in the application's window.
@@ -147,9 +133,7 @@ bool FN_OleTranslateAccelerator(const MSG& message) {
     }
     const bool isWithin = isActiveX(control) && message.window != window;   // in a window of the control itself
     switch (message.message) {
-    case WM_KEYDOWN:
-        if (message.word == VK_TAB) return control->type() != class_window && goToNext(message, *control);
-        return isWithin && (message.word == VK_RETURN || message.word == VK_ESCAPE) && pressesButton(message, *control);
+    case WM_KEYDOWN: return isWithin && leadsOn(message, *control);
     case WM_SYSCHAR: return isWithin && FN_CtlMnemonic(window, static_cast<uint32_t>(message.word));
     case WM_LBUTTONDOWN:
         partOf<SessionObjects>(session).isPressUnheard = false;
