@@ -339,7 +339,11 @@ TEST_F(ObjectsInPlace, SheetsShareTheFramesMenu) {
 }
 
 TEST_F(ObjectsInPlace, TabGoesThroughControls) {
-    Application application({{"test.sra", application_source}, {"bar.srm", bar}, {"main.srw", window}});
+    Application application(
+        {{"test.sra", application_source},
+         {"bar.srm", bar},
+         {"main.srw", window + "type save from PushButton within main\n string Text = \"&Save\"\nend type\n"
+                               "event save.Clicked ()\n story += \"saved\"\nend event\n"}});
     const auto story = [&] { return application.call("main", "Story"); };
     application.run({
         [&] {
@@ -364,10 +368,19 @@ TEST_F(ObjectsInPlace, TabGoesThroughControls) {
         },
         [&] {
             EXPECT_EQ(story(), "+knob ");
+            pressKey(VK_MENU);
+            pressKey('S', "s");
+            releaseKey('S');
+            releaseKey(VK_MENU);
+        },
+        [&] {
+            EXPECT_EQ(story(), "-knob saved");
+            EXPECT_FALSE(Knob::newest->isUiActive);
+            clickOn(Knob::newest->window);
             clickOn(application.window("before"));
         },
         [&] {
-            EXPECT_EQ(story(), "-knob ");
+            EXPECT_EQ(story(), "+knob -knob ");
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         },
     });

@@ -44,7 +44,7 @@ HBRUSH colorsAskedFor(const Message& message);
 template <class Answer>
 intptr_t answered(HWND window, uint32_t message, uintptr_t word, intptr_t value, Answer answer) {
     return withinMemory(intptr_t{0}, [&] {
-        if (message == WM_SETFOCUS) FN_CtlEntered();
+        if (message == WM_SETFOCUS && !FN_CtlEntered(window, static_cast<HWND>(word))) return intptr_t{0};
         return answer(Message{window, message, word, value});
     });
 }

@@ -41,14 +41,6 @@ KZROICONTROL* objectOf(const FN_CTLDATA* control) {
     return stateOf<OleControlState>(const_cast<FN_CTLDATA&>(*control)).control;
 }
 
-void leaveControl(HWND window, obThis* session) {
-    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    if (KZROICONTROL* const object = isActiveX(control) ? objectOf(control) : nullptr)
-        KZROI_ControlUIDeactivate(object);
-    FN_CtlNotifyParent(window, button_left);
-    FN_OleRsDeactivate(session);
-}
-
 // The object in place that has its window there: also a document, whose window lies beside its control.
 KZROICONTROL* objectWith(obThis* session, const FN_CTLDATA* around, HWND window) {
     if (isActiveX(around)) return objectOf(around);
@@ -69,14 +61,7 @@ bool leadsOn(const MSG& message, const FN_CTLDATA& control) {
     default: return false;
     }
     if (isWanted) return false;
-    const HWND window = control.window;
-    if (message.word == VK_TAB && GetKeyState(VK_CONTROL) >= 0 && FN_WndNextTabStop(control) != window) {
-        const HWND around = control.parent;
-        obThis* const session = control.session;
-        leaveControl(window, session);
-        if (IsWindow(around)) FN_OleInPlaceDeactivate(session, around, false, 0);
-    }
-    return FN_CtlKeyDown(window, message.message, message.word, message.value) || !IsWindow(message.window);
+    return FN_CtlKeyDown(control.window, message.message, message.word, message.value) || !IsWindow(message.window);
 }
 
 // A click beside the object: it leaves. Tools and the frame of a document are its own, though they lie in the application's window.
@@ -85,16 +70,12 @@ bool pressed(const MSG& message, FN_CTLDATA& clicked, obThis* session) {
     const HWND window = clicked.window, around = clicked.type() == class_window ? window : clicked.parent;
     const bool isForeign = clicked.type() == class_window && message.window != window;
     if (isForeign) return true;
-    const HWND focus = GetFocus();
-    const FN_CTLDATA* focused = controlAround(focus);
-    const HWND left = focused && focused->window != window && isActiveX(focused) ? focused->window : 0;
     const bool getsFocus = isActiveX(&clicked) && message.window != window && !hasFocus(window);
-    if (getsFocus && !platform::mayLeaveFor(message.window)) return false;
-    if (left) leaveControl(left, session);
+    if (getsFocus && !platform::mayLeaveFor(window)) return false;
     if (IsWindow(around)) FN_OleInPlaceDeactivate(session, around, false, 0);
-    if (!getsFocus || !IsWindow(message.window)) return true;
-    SetFocus(message.window);
-    if (IsWindow(window)) FN_CtlNotifyParent(window, button_focused);
+    if (!getsFocus || !IsWindow(window)) return true;
+    SetFocus(window);   // its scripts hear of that
+    if (hasFocus(window)) SetFocus(message.window);
     return true;
 }
 
@@ -114,6 +95,17 @@ bool FN_OleTakesFocus(const FN_CTLDATA& control) {
     int32_t takesFocus = 1;
     if (isActiveX(&control)) KZROI_ControlGetOKToSetFocus(objectOf(&control), &takesFocus);
     return takesFocus;
+}
+
+bool FN_OleKeysTaken(HWND taker, HWND from) {
+    const FN_CTLDATA* const left = controlAround(from);
+    if (!isActiveX(left) || left->window == from || left->window == taker) return true;
+    const HWND window = left->window;
+    obThis* const session = left->session;
+    if (KZROICONTROL* const object = objectOf(left)) KZROI_ControlUIDeactivate(object);
+    FN_CtlNotifyParent(window, button_left);
+    FN_OleRsDeactivate(session);
+    return GetFocus() == taker;
 }
 
 bool FN_OleTranslateAccelerator(const MSG& message) {

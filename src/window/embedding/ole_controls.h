@@ -31,7 +31,10 @@ void FN_OleFocusLost(obThis* session, HWND control);         // by the window of
 HWND FN_OlePointInIPWindow(obThis* session, POINT screen);   // the object's window there; 0 for none
 void FN_OleResizeBorder(obThis* session, bool ofFrame);
 void FN_OleWindowActivated(obThis* session, HWND window, bool isFrame, bool active);
-bool FN_OleTakesFocus(const FN_CTLDATA& control);      // true for controls of all other classes
+bool FN_OleTakesFocus(const FN_CTLDATA& control);   // true for controls of all other classes
+// A control of the window has got the keys from `from`, by whatever way: if that is a part of an ActiveX control, it leaves, and its scripts
+// hear of that. False when they have sent the keys elsewhere.
+bool FN_OleKeysTaken(HWND taker, HWND from);
 bool FN_OleTranslateAccelerator(const MSG& message);   // true: it was the object's
 bool FN_OleIsEdited(obThis* session, HWND window);     // is it that of a document, where a person types?
 int32_t FN_OleDoDragDrop(obThis* session, ob_obinst* instance);

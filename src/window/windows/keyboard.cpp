@@ -258,9 +258,11 @@ bool isOnlyClicked(HWND window) {
 
 inline namespace application {
 
-void FN_CtlEntered() {
-    const FN_CTLDATA* from = FN_CtlFromHwnd(std::exchange(tabbing.from, 0));
-    if (from) tabbing.next = FN_WndNextTabStop(*from);
+bool FN_CtlEntered(HWND window, HWND from) {
+    if (!FN_OleKeysTaken(window, from)) return false;
+    const FN_CTLDATA* tabbedFrom = FN_CtlFromHwnd(std::exchange(tabbing.from, 0));
+    if (tabbedFrom) tabbing.next = FN_WndNextTabStop(*tabbedFrom);
+    return true;
 }
 
 intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr_t value) {

@@ -11,7 +11,8 @@ inline namespace application {   // within the library
 
 // What each control's procedure asks first: colours, dragging, activity, keys. Not 0: nothing more is to be done.
 intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr_t value);
-void FN_CtlEntered();   // a control gets the keyboard, and its script hasn't heard of it
+// A control gets the keyboard, and its script hasn't heard of it. False when that of the control before has sent it elsewhere.
+bool FN_CtlEntered(HWND window, HWND from);
 int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t value);   // 1 when it was for the window
 // While a key, or the window's opening, gives a field the focus: its value is selected, as in dialogs, and so is what scripts that hear of it put
 // there instead. Typed into an old date or number, a new one would go through others that don't exist, or become one of both: 80 before 45.5 is
