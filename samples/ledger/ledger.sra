@@ -42,7 +42,8 @@ event long Open (string commandline)
    all = create Entries
    print(String(all.Retrieve(Date(2026, 12, 31))) + " entries")
    all.SetItem(all.Find("id = 7", 1, all.RowCount()), "amount", 1000.5)
-   all.DeleteRow(all.Find("id = 8", 1, all.RowCount()))
+   long row = all.Find("id = 8", 1, all.RowCount())
+   if row > 0 then all.DeleteRow(row)   // 0 would be the current one
    all.SetItem(all.InsertRow(0), "id", 2000)
    all.SetRow(all.RowCount())
    all.SetColumn("account")
@@ -58,7 +59,6 @@ event long Open (string commandline)
    if commandline <> "" then print("printed: " + String(all.Print()))
 
    all.ObjectName = "accounts"   // another presentation in its place
-   long row
    for row = 1 to all.Retrieve()
       print(all.GetItemString(row, "account") + ": " + String(all.GetItemDecimal(row, "total"), "#,##0.00"))
    end for

@@ -343,6 +343,8 @@ TEST_F(Expressions, SortFilterAndFindRows) {
             {"store.SetFilter(\"total\")", "-1"},   // no condition
             {"store.Find(\"total > 15\", 1, 4)", "2"},
             {"store.Find(\"total > 15\", 4, 1)", "3"},
+            {"store.Find(\"total > 15\", 9, 1)", "3"},
+            {"store.Find(\"total > 0\", 5, 4)", "0"},   // a loop goes on behind the last row
             {"store.Find(\"region = ~\"East~\"\", 1, 4)", "0"},
             {"store.Find(\"region = East\", 1, 4)", "-1"},
         },

@@ -512,6 +512,18 @@ TEST_F(Stores, MoveAndCopyRows) {
         rows);
 }
 
+// `Find` answers -1 for a condition with a mistake.
+TEST_F(Stores, DoNothingWithANegativeRow) {
+    std::vector<Case> cases;
+    for (const std::string call :
+         {"DeleteRow(-1)", "InsertRow(-1)", "RowsCopy(1, 1, BufferMain, store, -1, BufferMain)",
+          "RowsMove(1, 1, BufferMain, store, -1, BufferMain)", "SetRow(-1)", "SelectRow(-1, true)", "SetItem(-1, 1, 9)",
+          "RowsDiscard(-1, 4, BufferMain)", "SetItemStatus(-1, 0, BufferMain, StatusNew)"})
+        cases.push_back(
+            {"long answer\n answer = store." + call + "\n " + ids + "return String(answer) + \" \" + all", "-1 3124"});
+    expectStores(orders, cases, rows);
+}
+
 TEST_F(Stores, ShareTheirRows) {
     expectStores(
         orders,

@@ -1,5 +1,7 @@
 #include "entries/entries.h"
 
+#include <algorithm>
+
 #include "conversion.h"
 #include "engine/calls/routine_execution.h"
 #include "objmgr/instances/instance_fields.h"
@@ -121,12 +123,18 @@ int32_t answer(obThis* session, int32_t count, int32_t (*work)(obThis* session, 
         return work(session, call);
     } catch (const NullArgument&) {
         return sysfunc::giveNull(session, result);
+    } catch (const NoRow&) {
+        return giveFailure(session, result);
     }
 }
 
 uint32_t Call::row() {
     const int32_t row = number();
-    return row > 0 ? static_cast<uint32_t>(row) : 0;
+    return row < 0 ? throw NoRow() : static_cast<uint32_t>(row);
+}
+
+uint32_t Call::bound() {
+    return static_cast<uint32_t>(std::max(number(), 0));
 }
 
 const Part* Call::partWithItems() {

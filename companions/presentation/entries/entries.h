@@ -7,7 +7,8 @@
 //     }
 //
 // An entry takes every form that its declarations have: the same with fewer arguments, or with a column's number in place of its name.
-// `call.hasMore()` tells whether an argument follows. A null argument makes the result null: whoever reads it gets no further.
+// `call.hasMore()` tells whether an argument follows. A null argument makes the result null, and a negative row makes it that of a failure:
+// whoever reads one gets no further.
 //
 // What isn't built is not exported, and a script that calls it gets error 20515 with the entry's name.
 // `classes/maker/generate.py classes missing build/release/bin` lists what is missing.
@@ -38,6 +39,7 @@ inline int32_t giveDone(obThis* session, bool isDone) {
 }
 
 struct NullArgument {};   // thrown for one that must have a value
+struct NoRow {};          // for a negative one, such as `Find` answers after a mistake
 
 class Call : public sysfunc::Arguments {
 public:
@@ -53,7 +55,8 @@ public:
     int32_t number() { return needed(Arguments::number()); }
     int32_t item() { return needed(Arguments::item()); }
     ob_obinst* object() { return needed(Arguments::object()); }
-    uint32_t row();                             // 0 also for what is no row's number
+    uint32_t row();                             // that the function is about: 0 may mean the current one
+    uint32_t bound();                           // where a search or a range begins or ends; 0 also for negative ones
     uint32_t column();                          // by its number or its name; 0 when there is none
     bool wasZero() const { return wasZero_; }   // its number was 0, which may mean the row
     const Part* partWithItems();                // the same, also a computed one; null when there is none

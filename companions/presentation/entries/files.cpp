@@ -36,7 +36,7 @@ ImportRange rangeOf(Call& call) {   // (first line, last line, first column, las
     ImportRange range;
     for (uint32_t* each :
          {&range.firstLine, &range.lastLine, &range.firstColumn, &range.lastColumn, &range.targetColumn})
-        if (call.hasMore()) *each = call.row();
+        if (call.hasMore()) *each = call.bound();
     range.firstLine = range.firstLine ? range.firstLine : 1;
     range.firstColumn = range.firstColumn ? range.firstColumn : 1;
     range.targetColumn = range.targetColumn ? range.targetColumn : 1;

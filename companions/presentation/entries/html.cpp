@@ -15,7 +15,7 @@ PRESENTATION_FUNCTION(RS_GenerateHTMLForm, type_long) {
     const std::string address(call.textOrEmpty());
     FormRange range;
     for (uint32_t* each : {&range.firstRow, &range.lastRow, &range.firstColumn, &range.lastColumn})
-        if (call.hasMore()) *each = call.row();
+        if (call.hasMore()) *each = call.bound();
     if (call.hasMore()) range.buffer = call.buffer();
     if (!form || !style) return giveLong(session, -1);
     assignText(session, form, htmlForm(*call, address, range));

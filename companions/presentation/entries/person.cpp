@@ -54,18 +54,18 @@ PRESENTATION_FUNCTION(RS_GetObjectAtPointer, type_string) {
 // ---- selected rows
 
 PRESENTATION_FUNCTION(RS_SelectRow, type_long) {   // (row, whether): row 0 stands for all
-    const int32_t row = call.number();
+    const uint32_t row = call.row();
     const bool isSelected = call.flag();
-    if (row < 0 || static_cast<uint32_t>(row) > call->rows->count()) return giveLong(session, -1);
-    selectRow(*call, static_cast<uint32_t>(row), isSelected);
+    if (row > call->rows->count()) return giveLong(session, -1);
+    selectRow(*call, row, isSelected);
     return giveLong(session, 1);
 }
 PRESENTATION_FUNCTION(RS_IsSelected, type_boolean) {
-    const uint32_t row = call.row();
-    return giveBoolean(session, row && call->view.isSelected(call->rows->placeOf(row)));
+    const uint32_t row = call.bound();
+    return giveBoolean(session, call->view.isSelected(call->rows->placeOf(row)));
 }
 PRESENTATION_FUNCTION(RS_GetSelectedRow, type_long) {   // (row): after that one; 0 for none
-    uint32_t row = call.row() + 1;
+    uint32_t row = call.bound() + 1;
     const uint32_t count = call->rows->count();
     while (row <= count && !call->view.isSelected(call->rows->placeOf(row))) ++row;
     return giveLong(session, row <= count ? row : 0);
@@ -86,7 +86,7 @@ PRESENTATION_FUNCTION(RS_ScrollPriorRow, type_long) {
     return giveLong(session, scrollRows(*call, -1));
 }
 PRESENTATION_FUNCTION(RS_ScrollToRow, type_long) {   // (row): one beyond the last is the last one
-    const int64_t row = call.number();
+    const uint32_t row = call.row();
     return giveLong(session, scrollToRow(*call, row));
 }
 

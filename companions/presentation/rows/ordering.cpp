@@ -269,11 +269,8 @@ int64_t findRow(Presentation& presentation, const std::string& condition, uint32
     const bool isBackwards = last < first;
     const uint32_t count = rows->count();
     if (count == 0) return 0;
-    // A row beyond the end is the last one, or when that is where it begins, none.
-    if (isBackwards)
-        first = std::min(first, count);
-    else if (first > count)
-        return 0;
+    if (first > count && last >= count) return 0;   // also when somebody goes on behind the last row
+    first = std::min(first, count);                 // backwards from beyond the end
     last = std::clamp(last, 1u, count);
     Moment moment;
     moment.grouped = &presentation;
