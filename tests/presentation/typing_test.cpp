@@ -368,6 +368,21 @@ TEST(PersonAtARowscape, CorrectsTheDigitThatWasPressed) {
     }});
 }
 
+TEST(PersonAtARowscape, HasTheChoiceThatAScriptWritesAfterAWrongOne) {
+    Application application(
+        windowWith(columns,
+                   "event list.ItemValidationError ()\n return 1\nend event\n"
+                   "public function string Choose ()\n list.SetColumn(4)\n list.SetText(\"nonsense\")\n"
+                   " list.AcceptText()\n Tag = String(list.ReplaceText(\"Paid\"))\n list.SetText(\"Paid\")\n"
+                   " return Tag + String(list.AcceptText()) + Items(1)\nend function\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Choose"), "-11name 3|1.5|P") << "and nobody can type there";
+        close(application);
+    }});
+}
+
 TEST(PersonAtARowscape, TypesWhatAScriptWritesInCapitals) {
     Application application(
         windowWith(columns + " column(name=memo edit.multiline=yes)",
@@ -893,7 +908,7 @@ TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
               {5, "98765432109876543.21", "\"98765432109876543.21\" can't be the value of \"Cost\"."},
               {6, "soon", "A day, please."},
               {7, "attic", "\"attic\" can't be the value of \"floor\"."},
-              {8, " ", "\" \" can't be the value of \"Rooms\"."},
+              {8, " ", "\"Rooms\" can't be empty."},
               {9, " ", "\"Red\" can't be the value of \"Color\"."}}) {
             if (column > 5) press({VK_TAB});
             type(typed);

@@ -36,6 +36,7 @@ void showMessage(Presentation& presentation, const std::string& text, bool isAbo
 void typeText(Presentation& presentation, const std::string& text);   // as if the person had typed it
 std::string typedIn(Presentation& presentation);                      // what the current field shows
 HWND fieldWindow(const Presentation& presentation);                   // the control over it; 0 for none
+HWND textWindow(const Presentation& presentation);   // the one that is typed into: a list may have none
 
 // Selects no row, or one of them, in place of the others.
 void selectRow(Presentation& presentation, uint32_t row, bool isSelected);   // 0 for all

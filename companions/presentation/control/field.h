@@ -37,6 +37,7 @@ public:
     void takeBack();   // what is typed, as the person wishes
     void offer();      // selected, so that what is typed next replaces it
     HWND window() const { return window_; }
+    HWND textWindow() const { return isList() ? GetWindow(window_, GW_CHILD) : window_; }
     bool isSeen() const;
     bool isChoosing() const;   // its list is open
     bool openList() const;     // false when it has none

@@ -136,7 +136,7 @@ int32_t acceptTextOfAll(Presentation& presentation) {
 }
 
 void typeText(Presentation& presentation, const std::string& text) {
-    if (const HWND field = fieldWindow(presentation)) {
+    if (const HWND field = textWindow(presentation)) {
         SetWindowTextA(field, text.c_str());
         if (!fieldOf(presentation).isSeen()) fieldOf(presentation).offer();   // perhaps from a window of choices
         // The control has told it, unless it has lines.
@@ -148,6 +148,10 @@ void typeText(Presentation& presentation, const std::string& text) {
 
 HWND fieldWindow(const Presentation& presentation) {
     return presentation.control ? static_cast<const Field&>(*presentation.control).window() : 0;
+}
+
+HWND textWindow(const Presentation& presentation) {
+    return presentation.control ? static_cast<const Field&>(*presentation.control).textWindow() : 0;
 }
 
 std::string typedIn(Presentation& presentation) {

@@ -110,12 +110,6 @@ PRESENTATION_FUNCTION(RS_GetMessageText, type_string) {
 
 namespace {
 
-// The control with the text: a drop-down list has one within it.
-HWND textControl(const Presentation& presentation) {
-    const HWND field = fieldWindow(presentation), within = field ? GetWindow(field, GW_CHILD) : 0;
-    return within ? within : field;
-}
-
 struct Selected {
     uint32_t from = 0, to = 0;
     int64_t length() const { return int64_t{to} - from; }
@@ -131,7 +125,7 @@ Selected selectedIn(HWND field) {
 // What `value` answers while somebody types; else -1.
 template <class Work>
 int32_t giveOf(obThis* session, Call& call, Work value) {
-    const HWND field = textControl(*call);
+    const HWND field = textWindow(*call);
     return giveLong(session, field ? static_cast<int64_t>(value(field)) : -1);
 }
 
@@ -162,7 +156,7 @@ PRESENTATION_FUNCTION(RS_Paste, type_long) {
     });
 }
 PRESENTATION_FUNCTION(RS_CanUndo, type_boolean) {
-    const HWND field = textControl(*call);
+    const HWND field = textWindow(*call);
     return giveBoolean(session, field && SendMessageA(field, EM_CANUNDO, 0, 0));
 }
 PRESENTATION_FUNCTION(RS_Undo, type_long) {
@@ -189,7 +183,7 @@ PRESENTATION_FUNCTION(RS_SelectedLength, type_long) {
     return giveOf(session, call, [](HWND field) { return selectedIn(field).length(); });
 }
 PRESENTATION_FUNCTION(RS_SelectedText, type_string) {
-    const HWND field = textControl(*call);
+    const HWND field = textWindow(*call);
     if (!field) return giveText(session, "");
     const Selected selected = selectedIn(field);
     const std::string text = typedIn(*call);
@@ -215,7 +209,7 @@ PRESENTATION_FUNCTION(RS_SelectedLine, type_long) {
                   [](HWND field) { return SendMessageA(field, EM_LINEFROMCHAR, static_cast<uintptr_t>(-1), 0) + 1; });
 }
 PRESENTATION_FUNCTION(RS_TextLine, type_string) {   // the one with the caret
-    const HWND field = textControl(*call);
+    const HWND field = textWindow(*call);
     if (!field) return giveText(session, "");
     const std::string text = typedIn(*call);
     const size_t at = std::min<size_t>(selectedIn(field).from, text.size());
