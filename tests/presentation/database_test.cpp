@@ -508,6 +508,11 @@ TEST_F(DatabaseRows, ComeByArguments) {
             {"store.SetSQLSelect(\"select id from orders\")\n return String(store.Retrieve(1, 2)) + "
              "t.ErrorText",
              "-1The statement gives 1 columns, and the presentation has 2"},
+            {"long none[]\n Run(t, \"insert into orders (id, customer) values (1, 'a')\")\n "
+             "store.SetSQLSelect(\"select id, "
+             "customer from orders where id < :most and id Not In( :ids ) and id > 0\")\n return "
+             "String(store.Retrieve(none, 9)) + String(store.Retrieve(none, 1)) + String(store.Retrieve(1, 9))",
+             "100"},
             {"store.SetSQLSelect(\"select id, customer from nowhere\")\n return String(store.Retrieve(1, 2)) + "
              "String(t.DBErrorCode "
              "<> 0) + String(Len(t.ErrorText) > 10)",
