@@ -18,6 +18,9 @@ TEST_F(Stores, DescribeAndChangeTheirText) {
             {"string wrong\n store.Create(\"column(\", wrong)\n if wrong = \"\" then return \"nothing\"\n"
              " store.Create(\"column(name=id)\", wrong)\n return wrong",
              ""},
+            {"string wrong\n store.Create(\"column(name=due type=date initial_value='2026-02-31')\", wrong)\n return "
+             "wrong",
+             "\"2026-02-31\" can't be the initial value of \"due\""},
             {"store.SetFormat(3, \"0.000\")\n return store.GetFormat(\"total\")", "0.000"},
             {"store.SetValidate(\"total\", \"total > 0\")\n return store.Describe(\"total.validate\")", "total > 0"},
             {"String(store.SetValidate(\"total\", \"total > 12,5\")) + store.GetValidate(\"total\")", "-1"},

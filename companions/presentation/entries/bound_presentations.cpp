@@ -11,6 +11,7 @@
 #include "handles.h"
 #include "platform/hand_out.h"
 #include "platform/within_memory.h"
+#include "rows/items.h"
 #include "text/text.h"
 #include "view/painting.h"
 
@@ -29,12 +30,15 @@ char* handedOut(const std::string& text) {
 
 }   // namespace
 
-// The number of the object, or 0. `error` gets what is wrong; with a number, that something in it can't be shown.
+// The number of the object, or 0. `error` gets what is wrong; with a number, what in it is left out.
 KZ_API uint32_t rsCompile(const char* text, char* error, obThis* session, uint32_t) {
     return withinMemory<uint32_t>(0, [&]() -> uint32_t {
         std::string mistake;
         const Held made = makePresentation(text ? text : "", session, mistake);
-        if (made && error) mistake = checkPictures(*made);   // it works without them
+        if (made && error) {   // it works without them
+            mistake = checkInitialValues(made->description);
+            if (mistake.empty()) mistake = checkPictures(*made);
+        }
         platform::handOutCut(mistake, error, error_size);
         return made ? handles::add(made) : 0;
     });

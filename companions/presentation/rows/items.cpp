@@ -21,6 +21,14 @@ Value initialValue(const Part& part) {
     return writtenValue(text, part.type).value_or(Value::null(part.type));
 }
 
+std::string checkInitialValues(const Description& description) {
+    for (const Part& part : description.columnParts())
+        if (const std::string& text = part.initial_value;
+            !text.empty() && !isSameName(text, "null") && initialValue(part).isNull)
+            return "\"" + text + "\" can't be the initial value of \"" + part.name + "\"";
+    return "";
+}
+
 uint32_t insertRow(Presentation& presentation, uint32_t before) {
     if (!presentation.whyEmpty.empty() && presentation.description.columnCount() == 0) {
         if (presentation.view.message != presentation.whyEmpty)   // once, for however many rows

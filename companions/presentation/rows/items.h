@@ -11,6 +11,7 @@ namespace presentation {
 
 // What the item of a new row begins with. "today" is the date, and the time with it, when the row is made.
 Value initialValue(const Part& part);
+std::string checkInitialValues(const Description& description);   // what is wrong: such a one is null
 // Its number. The new row has its initial values, and is new but not changed. When the text of the presentation couldn't be read, 0, and the
 // person or a script hears why.
 uint32_t insertRow(Presentation& presentation, uint32_t before);
