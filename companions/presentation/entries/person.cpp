@@ -85,8 +85,8 @@ PRESENTATION_FUNCTION(RS_ScrollNextRow, type_long) {
 PRESENTATION_FUNCTION(RS_ScrollPriorRow, type_long) {
     return giveLong(session, scrollRows(*call, -1));
 }
-PRESENTATION_FUNCTION(RS_ScrollToRow, type_long) {   // (row): one beyond the last is the last one
-    const uint32_t row = call.row();
+PRESENTATION_FUNCTION(RS_ScrollToRow, type_long) {   // (row): the nearest one where it is none
+    const int64_t row = call.number();
     return giveLong(session, scrollToRow(*call, row));
 }
 
