@@ -196,6 +196,10 @@ TEST_F(MaskedFields, TheSameIsReadOfWhatIsTypedAndPasted) {
           {"DD.MM.YYYY HH:MM", mask_datetime, "3105.2026 9:30", "31.05.2026 09:30"},
           {"DD MMM YYYY", mask_date, "5.4.26", "05 APR 2026"},
           {"MM/YYYY", mask_date, "JAN 12, 2001", "01/2001"},   // not December
+          {"d.m.yyyy", mask_date, "5.11.2027", "05.11.2027"},
+          {"d. mmmm yyyy", mask_date, "5. November 2027", "05. 11 2027"},
+          {"yy mmm d", mask_date, "24 May 26", "24 MAY 26"},   // not as the country writes it
+          {"dddd, mmm d, yyyy", mask_date, "Friday, Nov 5, 2027", "NOV 05, 2027"},
           {"HH:MM AM/PM", mask_time, "21:30", "09:30 PM"},
           {"HH:MM", mask_time, "9:30 pm", "21:30"},
           {"###,##0.00", mask_decimal, "Fr. 12.50", "12.50"},
@@ -231,6 +235,7 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"YYYY-MM-DD", mask_date, "226-12-13", true},
           {"DD.MM.YYYY", mask_date, "13.12.0226", false},
           {"DD.MM.YYYY", mask_date, "13.12.26", false},
+          {"DD.MM.YY", mask_date, "13.12.", true},   // isn't of the year 2000
           {"HH:MM", mask_time, "21h05", false},
           {"HH:MM", mask_time, "1h30", true},   // 13:00
           {"!!-####", mask_string, "grOO12", true},
@@ -243,7 +248,7 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"#,##0.00", mask_decimal, "12345", false},
           {"#,##0.00", mask_decimal, "123456", true},
           {"##0.00", mask_decimal, "1234", true},
-          {"000.00", mask_decimal, "12345", false},
+          {"000.00", mask_decimal, "12345", true},
           {"#,##0.00", mask_decimal, "1,234.500", false}}) {
         field(mask, type_);
         type(typed);
@@ -268,7 +273,7 @@ TEST_F(MaskedFields, AnEntryThatHasNoPlaceStandsAsItWasTypedUntilItIsCorrected) 
           {"#,##0.00", mask_decimal, "123456", 6, "\b", "12,345|.00"},
           {"##0", mask_number, "1234", 2, "\b", "1|34"},
           {"(###) ###-####", mask_string, "55512345678", 5, "\b", "(555) 1|34-5678"},
-          {"DD.MM.YYYY", mask_date, "5 Mayo 2026", 6, "\b\b\b\b5", "05.05|.2026"},
+          {"DD.MM.YYYY", mask_date, "5 Mayo 2026", 6, "\b", "05|.05.2026"},
           {"DD.MM.YY", mask_date, "1.6.1931", 6, "\b\b", "01.06.|31"},   // not 2031 by itself
           {"DD.MM.YY", mask_date, "5.4.202", 7, "6", "05.04.26|"},       // nor 2020
           {"HH:MM", mask_time, "9:057", 5, "\b", "09:05|"},
@@ -318,7 +323,7 @@ TEST_F(MaskedFields, MonthsInAnotherLanguageAreNotTakenForOthers) {
 
 TEST_F(MaskedFields, WhatIsPastedAndNoValueLeavesTheOneThatStandsThere) {
     for (const auto& [mask, type, before, pasted, after] :
-         {std::tuple{"DD.MM.YYYY", mask_date, "31.01.2000", "4. Februar 2026", "31.01.2000"},
+         {std::tuple{"DD.MM.YYYY", mask_date, "31.01.2000", "4. luty 2026", "31.01.2000"},
           {"DD.MM.YYYY", mask_date, "31.01.2000", "31.02.2026", "31.01.2000"},
           {"MM/DD/YYYY", mask_date, "01/31/2000", "Mayo 5, 2026", "01/31/2000"},   // not 20 May
           {"DD.MM.YYYY", mask_date, "31.01.2000", "00.00.0000", "00.00.0000"},     // copied from an empty field
@@ -648,6 +653,24 @@ TEST_F(MaskedFields, NumbersGrowWithTheirSeparators) {
     EXPECT_EQ(type("987", 0), "987-|45");
 }
 
+TEST_F(MaskedFields, ZerosOfTheMaskOnlyHoldThePlacesOfANewNumber) {
+    for (const auto& [mask, typed, expected] : {std::tuple{"00", "5", "05|"},
+                                                {"0000", "51", "0051|"},
+                                                {"00 000", "5", "00 005|"},
+                                                {"00.00", "5", "05|.00"},
+                                                {"000.00", "12.5", "012.5|0"},
+                                                {"000", "-5", "-005|"},
+                                                {"CHF 00.0", "94.7", "CHF 94.7|"},
+                                                {"#,#.##", "32.78", "32.78|"},
+                                                {"#,##0 'Stk'", "1250", "1,250| Stk"}}) {
+        for (const char* old : {"", "7"}) {
+            field(mask, mask_decimal, old);
+            key(VK_HOME);
+            EXPECT_EQ(type(typed, *old ? 0 : UINT32_MAX, 20), expected) << mask;
+        }
+    }
+}
+
 // It changed 1,234 to -234.
 TEST_F(MaskedFields, ASignTakesNoDigitAway) {
     for (const auto& [mask, old, typed, expected] : {std::tuple{"#,##0", "1234", "-", "-|1,234"},
@@ -655,9 +678,9 @@ TEST_F(MaskedFields, ASignTakesNoDigitAway) {
                                                      {"##0.00", "0", "-123.45", "-123.45|"},
                                                      {"0.00", "0", "-5.5", "-5.5|0"},
                                                      {"##0.00", "0", "150-", "150.|00"},   // beside the 0
-                                                     {"00000", "123", "-", "-|0123"},
-                                                     {"00000", "12345", "-", "|12345"},
-                                                     {"###-##", "12345", "-", "|123-45"}}) {
+                                                     {"00000", "123", "-", "-|00123"},
+                                                     {"00000", "12345", "-", "-|12345"},
+                                                     {"###-##", "12345", "-", "-|123-45"}}) {
         field(mask, mask_decimal, old);
         key(VK_HOME);
         EXPECT_EQ(type(typed), expected) << mask;

@@ -64,14 +64,14 @@ TEST_F(Masks, WhatIsNoMaskBecomesTheUsualOneOfItsType) {
     } cases[] = {
         {"DD/MM", mask_date, nullptr},
         {"JJJ/YY", mask_date, nullptr},
-        {"MM", mask_date, "MM/DD/YY"},
-        {"JJJ", mask_date, "MM/DD/YY"},
-        {"MM/DD/YYY", mask_date, "MM/DD/YY"},
+        {"MM", mask_date, "mm/dd/yy"},
+        {"JJJ", mask_date, "mm/dd/yy"},
+        {"MM/DD/YYY", mask_date, "mm/dd/yy"},
         {"HH", mask_time, nullptr},
         {"hh:mm am/pm", mask_time, nullptr},
         {"MM:SS", mask_time, "HH:MM:SS:FFF"},
         {"MM/YYYY HH:MM", mask_datetime, nullptr},
-        {"DD HH:MM", mask_datetime, "MM/DD/YY HH:MM:SS:FFF"},
+        {"DD HH:MM", mask_datetime, "mm/dd/yy HH:MM:SS:FFF"},
         {"$#,##0.00", mask_number, nullptr},
         {"##%#", mask_number, "#,#.00"},
         {"#.#,#", mask_decimal, "#,#.00"},
@@ -85,13 +85,26 @@ TEST_F(Masks, WhatIsNoMaskBecomesTheUsualOneOfItsType) {
     }
 }
 
+TEST_F(Masks, FormatsAreMasksWithTheSameParts) {
+    for (const auto& [format, type, mask] : {std::tuple{"d.m.yyyy", mask_date, "dd.mm.yyyy"},
+                                             {"d. mmm yy", mask_date, "dd. mmm yy"},
+                                             {"ddd, dd.mm.yy", mask_date, "dd.mm.yy"},
+                                             {"yyyy-m-d h:mm", mask_datetime, "yyyy-mm-dd hh:mm"},
+                                             {"h:mm 'h'", mask_time, "hh:mm ~h"},
+                                             {"#,##0.00 \"kg\"", mask_number, "#,##0.00 kg"},
+                                             {"'No. '000", mask_number, "#,#.00"}})
+        EXPECT_EQ(textOf(Mask(format, type)), mask);
+    set({{"sShortDate", "dd.mm.yy"}});
+    EXPECT_EQ(textOf(Mask("", mask_date)), "dd.mm.yy") << "and no American one";
+}
+
 TEST_F(Masks, KeywordsFollowTheRegion) {
     const auto date = [](const char* picture) {
         set({{"sShortDate", picture}});
         return textOf(Mask("[Date]", mask_date));
     };
     EXPECT_EQ(date("d/M/yyyy"), "dd/mm/yyyy");
-    EXPECT_EQ(date("dddd, MMMM dd, yyyy"), "dd, mm dd, yyyy");
+    EXPECT_EQ(date("dddd, MMMM dd, yyyy"), "mm dd, yyyy") << "the weekday is left out";
     EXPECT_EQ(date("d/M/yyy"), "MM/DD/YY") << "a year has two digits or four";
     set({{"sShortDate", "d 'de' M yyyy"}});
     EXPECT_EQ(format("[date]", mask_date, dateOf(2001, 2, 3)), "03 de 02 2001");

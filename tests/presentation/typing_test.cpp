@@ -947,7 +947,9 @@ TEST(PersonAtARowscape, HearsOfNumbersThatAMaskCuts) {
                                                   {"Amount", "-7.5", "-7.50"},
                                                   {"Share", "7.5", "0.075"},
                                                   {"Share", "0.075", ""},
-                                                  {"Places", "12345", "123.45"},
+                                                  {"Places", "5", "5.00"},
+                                                  {"Places", "123.45", "123.45"},
+                                                  {"Places", "12345", ""},
                                                   {"Places", "123456", ""}}) {
             application.call("main", column);
             type(typed);

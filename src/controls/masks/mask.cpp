@@ -77,33 +77,50 @@ bool isDigitPlace(char32_t letter) {
     return letter == '#' || letter == '0';
 }
 
-const char32_t* usualMask(int32_t type) {
+Letters usualMask(int32_t type) {
     switch (type) {
     case mask_number:
     case mask_decimal: return U"#,#.00";
-    case mask_date: return U"MM/DD/YY";
+    case mask_date: return dateMask().value_or(U"MM/DD/YY");
     case mask_time: return U"HH:MM:SS:FFF";
-    case mask_datetime: return U"MM/DD/YY HH:MM:SS:FFF";
-    default: return U"";   // free text
+    case mask_datetime: return usualMask(mask_date) + U" " + usualMask(mask_time);
+    default: return {};   // free text
     }
+}
+
+// Of a format such as #,##0 'kg'. Nothing when the quotes have a sign that means something to a mask.
+std::optional<Letters> withoutQuotes(const Letters& format) {
+    Letters mask;
+    char32_t quote = 0;
+    for (const char32_t letter : format) {
+        if (letter == quote)
+            quote = 0;
+        else if (!quote && (letter == '\'' || letter == '"'))
+            quote = letter;
+        else if (letter == ';' || (quote && std::u32string_view(U"#0.,%~").find(letter) != Letters::npos))
+            return {};
+        else
+            mask += letter;
+    }
+    return mask;
 }
 
 }   // namespace
 
 Mask::Mask(const char* text, int32_t type) : type_(type) {
     if (!text) text = "";
-    isOwn_ = useKeyword(text);
+    const Letters asked = lettersOf(text);
+    const auto use = [this](const std::optional<Letters>& mask) {
+        if (!mask || mask->empty() || bytesOf(*mask).size() > longest) return false;
+        text_ = *mask;
+        hasLiterals_ = false;
+        return isNumber() ? isValidNumber() : isTime() ? isValidTime() : true;
+    };
+    isOwn_ = useKeyword(text) || use(asked) || (isTime() && use(maskOfPicture(asked, type))) ||
+             (isNumber() && use(withoutQuotes(asked)));
     if (!isOwn_) {
-        isCurrency_ = false;
-        text_ = lettersOf(text);
-        isOwn_ = !text_.empty() && std::strlen(text) <= longest &&
-                 (isNumber() ? isValidNumber()
-                  : isTime() ? isValidTime()
-                             : true);
-        if (!isOwn_) {
-            text_ = usualMask(type);
-            hasLiterals_ = hasHalfDay_ = false;
-        }
+        text_ = usualMask(type);
+        hasLiterals_ = hasHalfDay_ = false;
     }
     if (isText()) hasLiterals_ = text_.find_first_not_of(U"!#0AX^ax") != text_.npos;
     if (isNumber())

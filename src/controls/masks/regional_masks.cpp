@@ -1,5 +1,5 @@
 // The settings hold pictures such as "d/M/yyyy" or "h:mm:ss tt", whose runs of letters may have other lengths than those of
-// masks.
+// masks. A picture may have the name of the weekday, too, which nobody has to type.
 
 #include "controls/masks/regional_masks.h"
 
@@ -33,6 +33,8 @@ private:
         while (at_ + length < picture_.size() &&
                platform::upperCode(picture_[at_ + length]) == platform::upperCode(letter))
             ++length;
+        const bool isWeekday = platform::upperCode(letter) == 'D' && length > 2;
+        if (isWeekday && hasDay()) return leaveOut(length);
         switch (platform::upperCode(letter)) {
         case 'M':
             if (afterHour_) return put(length <= 2, length, U"mm");
@@ -64,6 +66,22 @@ private:
         }
     }
 
+    bool hasDay() const {
+        for (size_t at = 0, end; (at = picture_.find_first_of(U"dD", at)) != picture_.npos; at = end) {
+            end = std::min(picture_.find_first_not_of(U"dD", at), picture_.size());
+            if (end - at <= 2) return true;
+        }
+        return false;
+    }
+
+    bool leaveOut(size_t length) {   // with the signs before it, or behind the first part
+        constexpr const char32_t* signs = U" .,-/";
+        at_ += length;
+        mask_.resize(mask_.find_last_not_of(signs) + 1);
+        if (mask_.empty()) at_ = std::min(picture_.find_first_not_of(signs, at_), picture_.size());
+        return true;
+    }
+
     bool put(bool isKnown, size_t length, const Letters& part) {
         mask_ += part;
         at_ += length;
@@ -88,6 +106,10 @@ Letters setting(const char* key, const char* fallback) {
 }
 
 }   // namespace
+
+std::optional<Letters> maskOfPicture(const Letters& picture, int32_t type) {
+    return Picture(picture, type).mask();
+}
 
 std::optional<Letters> dateMask() {
     return Picture(setting("sShortDate", "mm/dd/yy"), mask_date).mask();

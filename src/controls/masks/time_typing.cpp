@@ -8,6 +8,7 @@
 #include <tuple>
 
 #include "controls/masks/typing.h"
+#include "foundation/formats/locale_settings.h"
 #include "platform/text.h"
 
 namespace masks {
@@ -252,7 +253,11 @@ Typed typeEach(const Mask& mask, const Edited& from, const Letters& keys, bool h
         else
             now.isTaken |= isOfValue;
     }
-    now.isCut |= parts.lacksDigit;
+    // 5.11 isn't 5 November 2000, which an empty DD.MM.YY would make of it.
+    const auto year = std::ranges::find(mask.places(), Input::year, &Place::input);
+    const bool lacksYear =
+        year != mask.places().end() && now.caret <= year->runStart && from.text == show(mask, nullptr).text;
+    now.isCut |= parts.lacksDigit || lacksYear;
     return now;
 }
 
@@ -305,7 +310,9 @@ std::optional<Typed> typeWithoutWords(const Mask& mask, const Edited& from, cons
         return {};   // l2.12.2026 isn't the 2nd, and q/4/2026 not 20 April
     for (size_t end = all.size(); end != Letters::npos && end > 0; end = all.rfind(' ', end - 1)) {
         Typed made = typeEach(mask, from, all.substr(0, end));
-        if (made.leftOut || made.outcome != Edited::filled)
+        const bool isShort =
+            mask.nextInput(made.caret) == mask.places().size() && end > 1 && !isDigit(all[end - 2]);   // 9:5
+        if (made.leftOut || (made.outcome != Edited::filled && !isShort))
             continue;   // 31 alone is no date: the word may be its month
         if (end < all.size()) made.outcome = Edited::refused;
         made.isCut = digitsAt(all, end + 1) > 0;
@@ -321,6 +328,7 @@ bool hasMonthAsWord(const Mask& mask, const Letters& keys) {
     bool hasWord = false;
     for (size_t at = 0, digits = 0; at < keys.size(); at += std::max<size_t>(digits, 1)) {
         digits = digitsAt(keys, at);
+        if (digits && keys[at + digits] == ':') break;   // the time
         numbers += digits > 0;
         hasWord |= at && isLetter(keys[at]) && isLetter(keys[at - 1]);
         if (digits == 4 && numbers > 1) break;   // the year; a time may follow
@@ -328,10 +336,42 @@ bool hasMonthAsWord(const Mask& mask, const Letters& keys) {
     return mask.has(Input::month) && hasWord && numbers + 1 == parts;
 }
 
+// The month as a number, wherever the mask has it: 5 11 2027 for 5 November 2027. A word elsewhere is none, such as the mar. of French Tuesdays.
+Letters withMonthAsNumber(const Mask& mask, const Letters& keys) {
+    constexpr size_t shortest = 3;
+    const auto& places = mask.places();
+    size_t numbersBefore = 0, month = 0;
+    for (; month < places.size(); month += places[month].runLength) {
+        if (places[month].input == Input::month || places[month].input == Input::monthName) break;
+        numbersBefore += places[month].input != Input::literal;
+    }
+    if (month == places.size()) return keys;
+    for (size_t at = 0, end = 0, numbers = 0; at < keys.size(); at = end) {
+        const size_t digits = digitsAt(keys, at);
+        numbers += digits > 0;
+        end = at + std::max<size_t>(digits, 1);
+        while (!digits && isLetter(keys[at]) && end < keys.size() && isLetter(keys[end]) && !isDigit(keys[end])) ++end;
+        if (digits || numbers != numbersBefore || end - at < shortest) continue;
+        const std::string word = bytesOf(keys.substr(at, end - at));
+        const auto& names = formats::localeSettings().longMonths;
+        const auto* const name = std::ranges::find_if(names, [&](const char* each) {
+            return _strnicmp(each, word.c_str(), static_cast<uint32_t>(word.size())) == 0;
+        });
+        if (name == std::end(names)) continue;
+        const size_t start = numbers ? at : 0;   // the weekday goes
+        return Letters(keys).replace(start, end - start, lettersOf(std::to_string(101 + (name - names)).substr(1)));
+    }
+    return keys;
+}
+
 }   // namespace
 
 Typed typeTime(const Mask& mask, const Edited& from, const Letters& keys) {
     if (!beginsValue(mask, from)) return typeEach(mask, from, keys);
+    if (const Letters named = withMonthAsNumber(mask, keys); named != keys) {
+        if (const Typed made = typeEach(mask, from, named, beginsWithYear(named)); !made.leftOut) return made;
+        if (const std::optional<Typed> made = typeWithoutWords(mask, from, named); made && !made->isCut) return *made;
+    }
     if (goesOnFromYear(keys) && mask.inputAt(mask.nextInput(0)) != Input::year)
         if (const std::optional<Typed> made = typeAsWritten(mask, from, keys)) return *made;
     const Typed made = typeEach(mask, from, keys, beginsWithYear(keys));

@@ -68,8 +68,12 @@ Typed type(const Mask& mask, const Edited& from, const Letters& keys) {
 bool beginsValue(const Mask& mask, const Edited& from) {
     if (!mask.isNumber()) return from.caret <= mask.nextInput(0);
     const Shown empty = show(mask, nullptr);
-    const bool isPlaceHeld = empty.text.find_first_not_of('0', empty.caret) == empty.caret + 1;   // by the 0 of 0.00
-    return !from.isZeroLeft && from.text == empty.text && from.caret <= empty.caret + isPlaceHeld;
+    const auto isHeld = [&](size_t place) {   // by the zeros of 0,000.00
+        return empty.text[place] == '0' || (isNumberLiteral(empty.text, place) && empty.text[place + 1] == '0');
+    };
+    size_t place = empty.caret;
+    while (place < empty.text.size() && isHeld(place)) ++place;
+    return !from.isZeroLeft && from.text == empty.text && from.caret <= place;
 }
 
 // ---- pasting --------------------------------------------------------------------------------------------------------
@@ -114,7 +118,9 @@ std::optional<std::string> pasted(const Mask& mask, Letters text) {
     const Shown empty = show(mask, nullptr);
     const Typed made = type(mask, {.text = empty.text, .caret = empty.caret, .isReplaced = true}, withoutBlanks(text));
     const bool isValue = !mask.isTime() || timeOf(mask, made.text) || masks::isBlank(mask, text);
-    return made.isTaken && !made.leftOut && isValue ? std::optional(bytesOf(made.text)) : std::nullopt;
+    const bool lacksPart =
+        made.isCut && made.outcome != Edited::refused;   // as 5.4. does, and 05.04.2026 10:00 for a date alone doesn't
+    return made.isTaken && !made.leftOut && !lacksPart && isValue ? std::optional(bytesOf(made.text)) : std::nullopt;
 }
 
 // ---- erasing --------------------------------------------------------------------------------------------------------
