@@ -663,10 +663,13 @@ TEST_F(MaskedFields, ZerosOfTheMaskOnlyHoldThePlacesOfANewNumber) {
                                                 {"CHF 00.0", "94.7", "CHF 94.7|"},
                                                 {"#,#.##", "32.78", "32.78|"},
                                                 {"#,##0 'Stk'", "1250", "1,250| Stk"}}) {
-        for (const char* old : {"", "7"}) {
+        for (const char* old : {"", "7", "-7"}) {
             field(mask, mask_decimal, old);
             key(VK_HOME);
-            EXPECT_EQ(type(typed, *old ? 0 : UINT32_MAX, 20), expected) << mask;
+            pressKey(VK_SHIFT);
+            key(VK_END);
+            releaseKey(VK_SHIFT);
+            EXPECT_EQ(type(typed), expected) << mask << " over " << old;
         }
     }
 }
