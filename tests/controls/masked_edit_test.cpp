@@ -248,7 +248,8 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"#,##0.00", mask_decimal, "12345", false},
           {"#,##0.00", mask_decimal, "123456", true},
           {"##0.00", mask_decimal, "1234", true},
-          {"000.00", mask_decimal, "12345", true},
+          {"000.00", mask_decimal, "12345", false},
+          {"000.00", mask_decimal, "1234", true},
           {"#,##0.00", mask_decimal, "1,234.500", false}}) {
         field(mask, type_);
         type(typed);

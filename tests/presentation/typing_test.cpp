@@ -949,7 +949,8 @@ TEST(PersonAtARowscape, HearsOfNumbersThatAMaskCuts) {
                                                   {"Share", "0.075", ""},
                                                   {"Places", "5", "5.00"},
                                                   {"Places", "123.45", "123.45"},
-                                                  {"Places", "12345", ""},
+                                                  {"Places", "12345", "123.45"},
+                                                  {"Places", "1234", ""},
                                                   {"Places", "123456", ""}}) {
             application.call("main", column);
             type(typed);

@@ -17,8 +17,9 @@ NUMBERS = {'#,##0.00': (4, 2, 1), '###,##0': (6, 0, 1), '#,###,##0.000': (7, 3, 
            '#,##0.00 kg': (4, 2, 1), '$#,##0.00': (4, 2, 1)}   # digits before and behind the point, and what a shown 1 is
 DATES = {'dd.mm.yyyy': 'dmy', 'yyyy-mm-dd': 'ymd', 'mm/dd/yyyy': 'mdy'}
 TIMES = ['hh:mm', 'hh:mm:ss']
+CODES = ['00000', '000 00', '0000 kg']   # numbers with all their zeros
 TEXTS = ['### ### ## ##', '!!-####', '#####']
-MASKS = [*NUMBERS, *DATES, *TIMES, *TEXTS]
+MASKS = [*NUMBERS, *CODES, *DATES, *TIMES, *TEXTS]
 LEFT, RIGHT, HOME, END, BACK, DELETE = map(key, 'Left Right Home End Back Delete'.split())
 SELECT, UNDO = key('Right', 'Shift'), key('Z', 'Control')
 UP, DOWN = key('Up'), key('Down')
@@ -121,16 +122,19 @@ class Person:
         """These digits, from either side. Those with a place of their own stay as zeros, and the caret goes back to the first."""
         digits = self.digits()
         first, last = digits[which], digits[which + count - 1]
+        isCode = self.mask in CODES   # what is left of it moves up, and zeros come before it
         if self.dice.random() < .5:
             self.stand(first)
             self.press(*[DELETE] * count)
         else:
             self.stand(last + 1)
             while any(last < one < self.caret for one in digits): self.press(LEFT)
+            while isCode and not self.text[self.caret - 1].isdigit(): self.press(BACK)
+            if isCode: return self.press(*[BACK] * count)
             for _ in range(count + 2):   # it also goes over what only stands there
                 if self.text[:self.caret].endswith('-0'): break   # the sign would go, too
                 if sum(one < self.caret for one in self.digits()) > which: self.press(BACK)
-        if self.mask not in NUMBERS: self.step(LEFT if self.caret > first else RIGHT, first)
+        if self.mask not in NUMBERS and not isCode: self.step(LEFT if self.caret > first else RIGHT, first)
 
     def select(self, which, count):
         digits = self.digits()
@@ -258,6 +262,10 @@ class Person:
         self.parts([2] * count, old and old.split(':')[:count], new)
         return ':'.join(new + ['00'] * (3 - count))
 
+    def code(self, mask, old):
+        length = mask.count('0')
+        return int(self.string('#' * length, old is not None and str(old // 10 ** 5).zfill(length))) * 10 ** 5
+
     def string(self, mask, old):
         dice = self.dice
         signs = re.sub('[ -]', '', mask)
@@ -296,7 +304,7 @@ class Person:
         self.enter(here)
         old = self.values.get(self.place)
         self.done = [f'{self.country} {mask} {self.place}, {old}: {self.text}']
-        way = {'decimal': self.number, 'date': self.day, 'time': self.time, 'string': self.string}[kind(mask)]
+        way = {'decimal': self.number, 'date': self.day, 'time': self.time, 'string': self.string}[kind(mask)] if mask not in CODES else self.code
         isCopied = self.values.get(other) is not None and self.dice.random() < .2
         wanted = self.copy(other) if isCopied else way(mask, old)
         self.values[self.place] = wanted
