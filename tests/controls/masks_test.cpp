@@ -183,6 +183,7 @@ TEST_F(Masks, DatesAndTimesAreRead) {
         {"MM/DD/YY", mask_date, "12/31/50", "1950-12-31 99:00"},
         {"MM/DD/YYYY", mask_date, "00/00/0000", "null"},
         {"MM/DD/YYYY", mask_date, "02/31/2001", "null"},
+        {"YYYY-MM-DD", mask_date, "0026-04-05", "null"},   // of 2026
         {"MMM DD, YYYY", mask_date, "feb 29, 2000", "2000-02-29 99:00"},
         {"JJJ/YYYY", mask_date, "366/2000", "2000-12-31 99:00"},
         {"JJJ/YYYY", mask_date, "366/2001", "null"},

@@ -280,7 +280,8 @@ TEST(PersonAtARowscape, TypesWhatFillsAMask) {
         "public function string Begin (long column, string old)\n list.SetColumn(2)\n"
         " list.SetItem(1, column, old)\n list.SetColumn(column)\n return old\nend function\n"
         "public function string Taken ()\n list.AcceptText()\n return list.GetItemString(1, list.GetColumn())\n"
-        "end function\n"));
+        "end function\n"
+        "public function string Same ()\n list.SetText(list.GetText())\n return Taken()\nend function\n"));
     application.run({[&] {
         SetFocus(application.window("list"));
         serveMessages();
@@ -294,6 +295,7 @@ TEST(PersonAtARowscape, TypesWhatFillsAMask) {
                                                  {"Signature", "gr00q123", ""},
                                                  {"Signature", "gr0012e", ""}}) {
             const std::string old = application.call("main", item);
+            EXPECT_EQ(application.call("main", "Same"), old);
             type(typed);
             EXPECT_EQ(application.call("main", "Taken"), *taken ? taken : old) << typed;
             EXPECT_EQ(testing_platform::takeBoxes().empty(), *taken != 0) << typed;

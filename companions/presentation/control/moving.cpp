@@ -10,6 +10,7 @@
 #include "control/kept_places.h"
 #include "control/rich_text.h"
 #include "control/screen.h"
+#include "controls/masks/edit_mask.h"
 #include "database/embedded/transaction_object.h"
 #include "objmgr/session/session.h"
 #include "rows/entering.h"
@@ -137,7 +138,10 @@ int32_t acceptTextOfAll(Presentation& presentation) {
 
 void typeText(Presentation& presentation, const std::string& text) {
     if (const HWND field = textWindow(presentation)) {
-        SetWindowTextA(field, text.c_str());
+        if (KZE_FmtGetDataType(field) == mask_string)   // scripts have it without the mask
+            KZE_FmtSetDataString(field, text.c_str());
+        else
+            SetWindowTextA(field, text.c_str());
         if (!fieldOf(presentation).isSeen()) fieldOf(presentation).offer();   // perhaps from a window of choices
         // The control has told it, unless it has lines.
         if (presentation.view.typed && !(GetWindowLongA(field, GWL_STYLE) & ES_MULTILINE)) return;

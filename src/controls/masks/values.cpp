@@ -356,7 +356,7 @@ std::optional<SH_TIME> partsOf(const Mask& mask, std::u32string_view shown) {
             break;
         case Input::year:
             if (place.runLength == 2) number += number < turn_of_century ? 2000 : 1900;
-            if (number == 0) return std::nullopt;
+            if (number < 100) return std::nullopt;   // two of its digits are still missing
             value.year = static_cast<int16_t>(number - 1900);
             break;
         case Input::hour: value.hour = byte; break;
