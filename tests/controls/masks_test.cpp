@@ -96,6 +96,8 @@ TEST_F(Masks, FormatsAreMasksWithTheSameParts) {
         EXPECT_EQ(textOf(Mask(format, type)), mask);
     set({{"sShortDate", "dd.mm.yy"}});
     EXPECT_EQ(textOf(Mask("", mask_date)), "dd.mm.yy") << "and no American one";
+    set({{"sShortDate", ""}});
+    EXPECT_EQ(textOf(Mask("[date]", mask_date)), "MM/DD/YY");
 }
 
 TEST_F(Masks, KeywordsFollowTheRegion) {

@@ -6,6 +6,8 @@ taken back, or they paste it. In the end the value that was meant stands there, 
 is usual is taken, also 0 and midnight, and what is emptied is empty. A column of a list and a field of a window take and refuse the same, and
 what is refused never becomes another value. Some hit a letter in place of a digit or a digit too many, and don't look.
 
+Others invent masks for dates, times and numbers, and type what they see there.
+
 Others type names, in drop-down lists, lists and columns with values. That chooses the value with just this name, else one that begins so, else
 nobody: what was chosen before stays."""
 

@@ -22,7 +22,7 @@ public:
     std::optional<Letters> mask() {
         while (at_ < picture_.size())
             if (!element()) return std::nullopt;
-        if (mask_.size() >= longest) return std::nullopt;
+        if (mask_.empty() || mask_.size() >= longest) return std::nullopt;
         return mask_;
     }
 
