@@ -85,6 +85,13 @@ TEST_F(SaveAs, DescribesTheFieldsOfDbaseTables) {
               "42 4F 52 4E 00 00 00 00 00 00 00 44 00 00 00 00 08 00 " + hex(std::string(14, '\0')));
     EXPECT_EQ(written.substr(96), "\r abc20040229            \x1A");
 
+    // Names that begin with the same ten letters, in the page of their country.
+    const std::vector<Column> longNames = {{"номер_заказа", text, 1}, {"номер_заказчика", text, 1}};
+    EXPECT_TRUE(save(dbase3, "4.dbf", longNames, {}));
+    written = contents("4.dbf");
+    EXPECT_EQ(written.substr(32, 11) + written.substr(64, 11),
+              std::string("\xCD\xCE\xCC\xC5\xD0_\xC7\xC0\xCA\xC0\0\xCD\xCE\xCC\xC5\xD0_\xC7\xC0\xCA\x32\0", 22));
+
     EXPECT_TRUE(save(dbase2, "full.dbf", std::vector<Column>(32, {"A", text, 1}), {}));
     written = contents("full.dbf");
     EXPECT_EQ(hex(written.substr(520)), "0D 1A ");

@@ -5,6 +5,7 @@
 // leaves its field blank.
 
 #include <algorithm>
+#include <set>
 #include <vector>
 
 #include "foundation/save_as/file_bytes.h"
@@ -71,20 +72,28 @@ protected:
         return column.type == SaveType::date || column.type == SaveType::date_time ? version_.dateField : 'C';
     }
 
-    // A name takes eleven bytes and is filled up with zeros.
-    static FileBytes fieldName(const OS_SAVE_COLUMN& column) {
-        const std::string name = inOldForm(column.name, longest_name);
-        return FileBytes().text(name).zeros(longest_name + 1 - name.size());
-    }
-
-    void keep(uint32_t place, std::string_view text, uint32_t width, char filler) {
-        if (std::ranges::all_of(text, [](char byte) { return static_cast<int8_t>(byte) >= 0; })) return;
-        texts_.push_back({place, std::string(text), width, filler});
-        pages_.add(text);
+    // Each takes eleven bytes and is filled up with zeros. Of names that would become the same, later ones end in a number.
+    std::vector<FileBytes> fieldNames(uint32_t page = 0) {
+        std::set<std::string> taken;
+        std::vector<FileBytes> names;
+        for (uint32_t i = 0; i < table().columns; ++i) {
+            const auto upTo = [&, whole = columns()[i].name](size_t longest) {
+                return page ? platform::inCodePage(whole, page, longest) : inOldForm(whole, longest);
+            };
+            std::string name = upTo(longest_name);
+            for (uint32_t number = 2; !taken.insert(name).second; ++number) {
+                const std::string end = std::to_string(number);
+                name = upTo(longest_name - end.size()) + end;
+            }
+            names.push_back(FileBytes().text(name).zeros(longest_name + 1 - name.size()));
+        }
+        return names;
     }
 
     // Texts were written with western letters. Where another page has more of theirs, its mark goes into the head.
-    void changePage(uint32_t markAt) {
+    void changePage() {
+        constexpr uint32_t mark_at = 29, fields_at = 32, field_length = 32;
+        for (uint32_t i = 0; i < table().columns; ++i) pages_.add(columns()[i].name);
         constexpr struct {
             uint16_t page;
             uint8_t mark;
@@ -93,11 +102,16 @@ protected:
         const uint32_t best = pages_.best();
         for (const auto& [page, mark] : pages) {
             if (page != best) continue;
-            correct(markAt, FileBytes().byte(mark));
+            correct(mark_at, FileBytes().byte(mark));
             for (const Text& each : texts_) {
                 std::string bytes = platform::inCodePage(each.text, page, each.width);
-                bytes.resize(each.width, each.filler);
+                bytes.resize(each.width, ' ');
                 correct(each.place, bytes);
+            }
+            uint32_t place = fields_at;
+            for (const FileBytes& name : fieldNames(page)) {
+                correct(place, name);
+                place += field_length;
             }
         }
     }
@@ -144,7 +158,10 @@ private:
     }
 
     void putText(std::string_view text, uint32_t width) {
-        keep(position(), text, width, ' ');
+        if (std::ranges::any_of(text, [](char byte) { return static_cast<int8_t>(byte) < 0; })) {
+            texts_.push_back({position(), std::string(text), width});
+            pages_.add(text);
+        }
         putField(inOldForm(text, width), width);
     }
 
@@ -160,7 +177,6 @@ private:
         uint32_t place;
         std::string text;
         uint32_t width;
-        char filler;
     };
 
     const Version& version_;
@@ -183,9 +199,10 @@ private:
     // The head always has room for 32 fields. The byte after the last field marks the end of the head.
     void writeFields() override {
         put(FileBytes().word(recordLength()));
-        for (uint32_t i = 0; i < table().columns; ++i) {
-            const OS_SAVE_COLUMN& column = columns()[i];
-            put(fieldName(column).byte(fieldType(column)).byte(column.width).zeros(3));
+        const OS_SAVE_COLUMN* each = columns();
+        for (FileBytes& name : fieldNames()) {
+            const OS_SAVE_COLUMN& column = *each++;
+            put(name.byte(fieldType(column)).byte(column.width).zeros(3));
         }
         bool full = table().columns == dbase2.limits.columns;
         if (!full) put(FileBytes().byte(fields_end).zeros(15));
@@ -214,10 +231,10 @@ private:
 
     void writeFields() override {
         put(FileBytes().word(recordLength()).zeros(20));
-        for (uint32_t i = 0; i < table().columns; ++i) {
-            const OS_SAVE_COLUMN& column = columns()[i];
-            keep(position(), column.name, longest_name, 0);
-            put(fieldName(column).byte(fieldType(column)).zeros(4).byte(column.width).byte(column.decimals).zeros(14));
+        const OS_SAVE_COLUMN* each = columns();
+        for (FileBytes& name : fieldNames()) {
+            const OS_SAVE_COLUMN& column = *each++;
+            put(name.byte(fieldType(column)).zeros(4).byte(column.width).byte(column.decimals).zeros(14));
         }
         put(fields_end);
     }
@@ -225,7 +242,7 @@ private:
     void writeTail() override {
         put(file_end);
         if (rowsWritten() != table().rows) correct(4, FileBytes().longWord(rowsWritten()));
-        changePage(29);
+        changePage();
     }
 };
 
