@@ -5,6 +5,7 @@
 // infinite or none has no literal and becomes NULL.
 
 #include <algorithm>
+#include <map>
 
 #include "foundation/save_as/writer.h"
 #include "foundation/text/multibyte.h"
@@ -14,7 +15,8 @@ using namespace save_as;
 
 namespace {
 
-constexpr uint32_t usual_text_width = 255;   // of a text column whose width is not given
+constexpr uint32_t widest_char = 255;   // in some databases; also of a text column whose width is not given
+constexpr uint32_t usual_digits = 16;   // of decimals
 
 // What common databases refuse as a name beside SQL's own words. Those that few of them reserve, like `date`, are not
 // here: some know no quotes around names.
@@ -48,21 +50,25 @@ class SqlWriter final : public OS_SAVE {
         put("CREATE TABLE ");
         putName(baseName());
         put(" (");
-        endStatement();
     }
 
     void writeColumn(OS_SAVE_COLUMN& column) override {
         put("\r\n\t");
         putName(column.name);
         switch (column.type) {
-        case SaveType::text: put(" char(", column.width ? column.width : usual_text_width, ")"); break;
-        case SaveType::number: put(" float"); break;
+        case SaveType::text:
+            put(column.width > widest_char ? " varchar(" : " char(", column.width ? column.width : widest_char, ")");
+            break;
+        case SaveType::number: put(" double precision"); break;   // some give a `float` seven digits
         case SaveType::date_time: put(" datetime"); break;
         case SaveType::date: put(" date"); break;
         case SaveType::time: put(" time"); break;
         case SaveType::decimal:
-            put(" decimal(16, ", column.width, ")");
-            break;   // callers give the number of decimal places as its width
+            put(" decimal(");
+            digitsAt_[this->column()] = position();
+            column.decimals = column.width;
+            put(usual_digits, ", ", column.width, ")");   // callers give the number of decimal places as its width
+            break;
         default: return fail();
         }
         put(isLastColumn() ? ");" : ",");
@@ -80,7 +86,7 @@ class SqlWriter final : public OS_SAVE {
         if (value.isNull() || !value.isFinite())
             put("NULL");
         else if (value.isNumber())
-            put(plainNumber(value));
+            putNumber(value);
         else if (value.isMoment())
             putMoment(value);
         else
@@ -93,6 +99,9 @@ class SqlWriter final : public OS_SAVE {
     void writeTail() override {
         put("\r\n");
         endStatement();
+        for (const auto& [column, at] : digitsAt_)
+            if (const uint32_t digits = columns()[column].decimals; digits > usual_digits)
+                correct(at, std::to_string(digits));
     }
 
     // MariaDB takes a backslash for an escape, so that a text could end before its quote, until it is told that this is standard SQL. To others
@@ -102,6 +111,8 @@ class SqlWriter final : public OS_SAVE {
             "\r\n/*!40101 SET sql_mode = concat(@@sql_mode, ',NO_BACKSLASH_ESCAPES') */;";
         const bool needsTelling = !isTold_ && statement_.find('\\') != statement_.npos;
         if (needsTelling && !OS_SAVE::write(as_standard)) fail();
+        if (needsTelling && isNaming())
+            for (auto& [column, at] : digitsAt_) at += as_standard.size();
         isTold_ |= needsTelling;
         if (!OS_SAVE::write(statement_)) fail();
         statement_.clear();
@@ -118,6 +129,14 @@ class SqlWriter final : public OS_SAVE {
             putQuoted(name, '"');
     }
 
+    void putNumber(const SaveValue& value) {
+        const std::string_view number = plainNumber(value);
+        const size_t whole = number.substr(0, number.find('.')).size() - number.starts_with('-');
+        OS_SAVE_COLUMN& column = columns()[this->column()];
+        column.decimals = std::max(column.decimals, static_cast<uint32_t>(whole) + column.width);
+        put(number);
+    }
+
     void putMoment(const SaveValue& value) {
         std::string text = value.standardText();
         if (text.empty())
@@ -126,6 +145,7 @@ class SqlWriter final : public OS_SAVE {
             putQuoted(text, '\'');
     }
 
+    std::map<uint32_t, uint32_t> digitsAt_;   // where the definition of a column of decimals has their number
     std::string statement_;
     bool isTold_ = false;
 };
