@@ -126,7 +126,7 @@ TEST_F(Stores, GoIntoFilesAndBack) {
              "String(store.SaveAs(\"some.\" + String(i), formats[i], true))\n "
              "end for\n return all",
              "111111111111"},
-            {"store.SaveAsAscii(\"own.txt\", \";\", \"'\", \"|\")\n return FileLength(\"own.txt\")", "43"},
+            {"store.SaveAsAscii(\"own.txt\", \";\", \"'\", \"|\")\n return FileLength(\"own.txt\")", "45"},
             {"store.SaveAs(\"no/such/folder.txt\", SaveText, false)", "-1"},
             {"store.ImportFile(\"nothing.txt\")", "-5"},
             {"store.SaveAs(\"all.dbf\", SaveDbase3, true)\n return String(other.ImportFile(\"all.dbf\")) + "

@@ -89,7 +89,7 @@ def run(kz, folder, form):
     environment = {name: value for name, value in os.environ.items() if name != 'DISPLAY'}
     environment.update(form, VELMORANDINE_HOME=f'{folder}/settings', LC_ALL='C.UTF-8')
     try:
-        done = subprocess.run([kz, 'run', folder], env=environment, capture_output=True, timeout=100, stdin=subprocess.DEVNULL)
+        done = subprocess.run([kz, 'run', folder], cwd=folder, env=environment, capture_output=True, timeout=100, stdin=subprocess.DEVNULL)
     except subprocess.TimeoutExpired:
         return ['never ends']
     lines = (done.stdout + done.stderr).decode(errors='replace').splitlines()
@@ -107,19 +107,20 @@ def difference(expected, printed):
 
 
 def fault(kz, make, seed, folder):
-    files, expected = make(seed)
-    folder.mkdir(parents=True)
+    files, expected, *looks = make(seed)
     for name, text in files.items():
+        (folder / name).parent.mkdir(parents=True, exist_ok=True)
         (folder / name).write_text(text)
     (folder / 'expected.txt').write_text('\n'.join(expected) + '\n')
     for form in FORMS:
-        found = difference(expected, run(kz, folder, form))
+        found = difference(expected, run(kz, folder, form)) or next((one for look in looks for one in look(folder)), None)
         if found:
             return f'{" ".join("=".join(one) for one in form.items())}, {found}'
 
 
 def check(make, first, count):
-    """`make` gives the sources for a seed, by their files' names, and the lines that they must print. Lines with "# " are titles."""
+    """`make` gives the sources for a seed, by their files' names, and the lines that they must print. Lines with "# " are titles. A third thing
+    that it may give looks into the folder afterwards, and tells the faults there."""
     kz = pathlib.Path(sys.argv[1]).resolve()
     if len(sys.argv) > 3:
         first, count = map(int, sys.argv[2:4])

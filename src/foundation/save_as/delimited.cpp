@@ -1,7 +1,5 @@
 #include "foundation/save_as/delimited.h"
 
-#include "foundation/formats/locale_settings.h"
-
 using namespace save_as;
 
 void DelimitedWriter::writeColumn(OS_SAVE_COLUMN& column) {
@@ -13,7 +11,7 @@ void DelimitedWriter::writeItem(const SaveValue& value) {
 }
 
 void DelimitedWriter::putField(std::string_view text) {
-    if (text.starts_with('"') || text.find_first_of(special_) != text.npos)
+    if (needsQuotes(text))
         putQuoted(text, '"');
     else
         put(text);
@@ -23,21 +21,24 @@ void DelimitedWriter::putField(std::string_view text) {
         put(special_.front());
 }
 
+bool DelimitedWriter::needsQuotes(std::string_view text) const {
+    return text.starts_with('"') || text.find_first_of(special_) != text.npos;
+}
+
 namespace {
 
-class FileWriter : public DelimitedWriter {
+struct CsvWriter : DelimitedWriter {
+    CsvWriter() : DelimitedWriter(",;\t\r\n") {}
+};
+class TextWriter : public DelimitedWriter {
 public:
-    using DelimitedWriter::DelimitedWriter;
+    TextWriter() : DelimitedWriter("\t\r\n") {}
 
 private:
-    // Spreadsheets read 16:24:16:363 as a text.
-    std::string fractionSeparator() const override { return {formats::localeSettings().decimal}; }
-};
-struct CsvWriter : FileWriter {
-    CsvWriter() : FileWriter(",;\r\n") {}
-};
-struct TextWriter : FileWriter {
-    TextWriter() : FileWriter("\t\r\n") {}
+    // Who doesn't know yet what separates the fields finds the beginning of one in `a,"b`.
+    bool needsQuotes(std::string_view text) const override {
+        return DelimitedWriter::needsQuotes(text) || text.find(",\"") != text.npos || text.find(";\"") != text.npos;
+    }
 };
 
 }   // namespace

@@ -15,6 +15,8 @@ protected:
     // where people write 0,5.
     explicit DelimitedWriter(std::string_view special) : special_(special) {}
 
+    virtual bool needsQuotes(std::string_view text) const;
+
 private:
     void writeColumn(OS_SAVE_COLUMN& column) final;
     void writeItem(const SaveValue& value) final;
