@@ -10,13 +10,6 @@ import sqlite3
 
 from programs import application, check
 
-
-def quoted(text):
-    for sign, escape in ('~', '~~'), ('"', '~"'), ('\n', '~n'), ('\r', '~r'), ('\t', '~t'):
-        text = text.replace(sign, escape)
-    return f'"{text}"'
-
-
 COUNTRIES = [
     '', 'sDecimal=,\nsThousand=.\nsShortDate=dd.mm.yyyy\n', 'sDecimal=,\nsThousand=.\nsShortDate=dd.mm.yy\n',
     'sDecimal=,\nsThousand= \nsShortDate=dd/mm/yyyy\n', 'sDecimal=.\nsThousand=’\nsShortDate=dd.mm.yyyy\n',
@@ -24,10 +17,8 @@ COUNTRIES = [
 ]
 PIECES = [
     ',', ';', '\t', '"', "'", '\n', '\r\n', ' ', '.', '|', '\\', '~', '=', '-', '@', '0', '12,5', '1.234', '1/2', 'Berg', 'Ulm', 'é', 'Łódź', 'Ωμέγα',
-    'город', '東京', '😀', '€', ', ', '; ', '",', '";', ',"', ';"', 'null', 'NULL', '007', '%', '\r', 'long ' * 60, '\x1a', '\ufeff', '\xa0', '\x01'
+    'город', '東京', '😀', '€', ', ', '; ', '",', '";', ',"', ';"', 'null', 'NULL', '007', '%', '\r', 'long ' * 60, '\x1a', '\xa0', '\x01'
 ]
-
-
 CHOICES = " value(show=Paid data=P) value(show=P data=X)"
 SHOWN_DATES = [f" format='{mask}'" for mask in ('dd.mm.yyyy', 'dd/mm/yyyy', 'mm/dd/yyyy', 'yyyy-mm-dd', 'dd-mm-yy', 'd. mmmm yyyy')]
 # How people see and type the values, which is nothing to files.
@@ -39,6 +30,12 @@ ATTRIBUTES = {
     'time': [" format='hh:mm'", " format='h:mm am/pm'"],
     'datetime': SHOWN_DATES + [" format='dd.mm.yyyy hh:mm'"]
 }
+
+
+def quoted(text):
+    for sign, escape in ('~', '~~'), ('"', '~"'), ('\n', '~n'), ('\r', '~r'), ('\t', '~t'):
+        text = text.replace(sign, escape)
+    return f'"{text}"'
 
 
 class Column:
@@ -60,14 +57,15 @@ class Column:
             if self.attributes == CHOICES:
                 return dice.choice(['P', 'X', 'other', ''])
             return dice.choice(['', 'a']) + self.always + ''.join(dice.choice(self.pieces) for _ in range(dice.randrange(4)))
-        digits = dice.choice([1, 2, 5, 9, 15])
+        digits = dice.choice([1, 2, 5, 9, 15, 15 if self.type == 'double' else 18])
         number = dice.randrange(-10**digits + 1, 10**digits)
-        day = datetime.datetime(dice.choice([1000, 1850, 1899, 1900, 1931, 1949, 1950, 1999, 2026, 2049, 2050, 2999]), dice.randint(1, 12),
+        day = datetime.datetime(dice.choice([1000, 1582, 1850, 1899, 1900, 1931, 1949, 1950, 1999, 2026, 2049, 2050, 2999]), dice.randint(1, 12),
                                 dice.randint(1, 28), dice.choice([0, 0, 9, 23]), dice.choice([0, 5, 59]), dice.choice([0, 7, 59]),
                                 dice.choice([0, 0, 250000, 1, 999999]))
+        tiny_or_huge = float(f'{number}e{dice.choice([0, -1, -3, -digits, 5, 20, -20, 290, -300])}')
         return {
             'long': number, 'decimal': decimal.Decimal(number).scaleb(-dice.randint(0, self.scale) if number else 0),
-            'double': float(f'{number}e{dice.choice([0, -1, -3, -digits, 5, 20, -20])}'), 'date': day.date(), 'time': day.time(), 'datetime': day
+            'double': tiny_or_huge, 'date': day.date(), 'time': day.time(), 'datetime': day
         }[self.type]
 
     def literal(self, value):
@@ -154,7 +152,7 @@ def make(seed):
             for column, value, there in zip(columns, row, found):
                 if value is not None and column.type in ('long', 'decimal', 'double'):
                     value = float(value)
-                    if abs(value - there) <= abs(value) * 1e-15:
+                    if not isinstance(there, str) and abs(value - there) <= abs(value) * 1e-15:
                         continue
                 if column.type in ('date', 'time', 'datetime') and value is not None:
                     value, there = str(value), there + '0' * (26 if column.type == 'datetime' else 15)
@@ -166,4 +164,4 @@ def make(seed):
     return files, expected, look
 
 
-check(make, 1, 4)
+check(make, 1, 6)

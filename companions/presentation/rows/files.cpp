@@ -82,7 +82,7 @@ bool saveRows(Presentation& presentation, const char* file, int32_t type, bool w
     std::vector<bool> areTexts;
     for (uint32_t column = 1; column <= columns; ++column) {
         const Part& part = presentation.description.columnPart(column);
-        const bool isLong = hasLongNumbers(rows, column);
+        const bool isLong = type != save_sql && hasLongNumbers(rows, column);
         constexpr uint32_t longest = 20;
         areTexts.push_back(isLong || part.type == Type::text);
         good = good && format.column(writer, part.name.c_str(), isLong ? longest : widthOf(presentation, column),

@@ -10,7 +10,7 @@ namespace presentation {
 
 // As scripts number them: 0 text, 1 csv, 2 clipboard, 3 SQL, 4 and 5 dBASE II and III, 6 dif, 7 sylk, 8 wk1, 9 and 10 Excel 2 and 5, 11 a
 // report: the presentation itself with all its rows (state_blobs.h). Other numbers fail.
-inline constexpr int32_t save_text = 0, save_clipboard = 2, save_report = 11;
+inline constexpr int32_t save_text = 0, save_clipboard = 2, save_sql = 3, save_report = 11;
 bool saveRows(Presentation& presentation, const char* file, int32_t type, bool withHeadings);
 // With signs of one's own. A value that has them in it, or a quote, stands in quotes. Without a sign for these it has blanks in their place.
 bool saveText(Presentation& presentation, const char* file, const std::string& separator, const std::string& quote,
