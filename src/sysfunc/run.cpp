@@ -20,6 +20,7 @@
 #include "sessions/dispatch.h"
 #include "sessions/runtime_data.h"
 #include "toolkit/screen.h"
+#include "toolkit/window.h"
 
 using namespace sysfunc;
 
@@ -68,7 +69,8 @@ void describeEnvironment(obThis* session, ob_obinst* environment) {
                              session->runtime_kind == runtime_machine_code};
     uint32_t field = 0;
     for (const int32_t word : words) ob_set_int_field(session, environment, field++, word);
-    for (const int32_t number : {platform::screen_width, platform::screen_height, 1 << platform::screen_color_bits})
+    for (const int32_t number :
+         {GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN), 1 << platform::screen_color_bits})
         ob_set_long_field(session, environment, field++, number);
     for (const int32_t word : {languageCode(), 0}) ob_set_int_field(session, environment, field++, word);
 }
