@@ -99,6 +99,8 @@ TEST(ChangedFieldsTest, ControlsFollow) {
         {"tabs.SelectedTab = 2",   // which the event refuses
          [&] { return ob_get_int_field(self->session(), self->control("tabs")->instance, 36) == 1; }},
         {"Title = \"Other\"", [&] { return self->text("main") == "Other"; }},
+        {"ToolWindow = true", [&] { return GetWindowLongA(window("main"), GWL_EXSTYLE) & WS_EX_TOPMOST; }},
+        {"ToolWindow = false", [&] { return !(GetWindowLongA(window("main"), GWL_EXSTYLE) & WS_EX_TOPMOST); }},
         {"WindowState = WindowMaximized", [&] { return IsZoomed(window("main")) != 0; }},
         {"MenuObject.Items[1].Items[1].Text = \"New\"\n MenuObject.Items[1].Items[3].Visible = false",
          [&] {

@@ -299,7 +299,9 @@ void FN_CtlSetExStyleBits(obThis*, FN_CTLDATA* control, uint32_t value, uint32_t
     control->extendedStyle = (control->extendedStyle & ~mask) | value;
     const HWND window = control->window;
     setStyle(window, GWL_EXSTYLE, value, mask);
-    SetWindowPos(window, 0, 0, 0, 0, 0, changes_frame | SWP_NOREDRAW);
+    const HWND layer = value & WS_EX_TOPMOST ? HWND_TOPMOST : HWND_NOTOPMOST;   // no bit alone moves a window there
+    SetWindowPos(window, layer, 0, 0, 0, 0,
+                 (changes_frame & ~(mask & WS_EX_TOPMOST ? SWP_NOZORDER : 0)) | SWP_NOREDRAW);
     RedrawWindow(window, nullptr, 0, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE | RDW_ALLCHILDREN);
 }
 
