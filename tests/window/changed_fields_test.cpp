@@ -89,6 +89,8 @@ TEST(ChangedFieldsTest, ControlsFollow) {
          " answer = FileRead(file, data)\n answer = FileClose(file)\n answer = photo.SetPicture(data)",
          [&] { return !stateOf<PictureState>(*self->control("photo")).icon; }},
         {"photo.PictureName = \"Custom001!\"",   // the same as before the other one
+        {"choice.Text = \"none\"",   // else nobody could choose the old one again
+         [&] { return SendMessageA(window("choice"), CB_GETCURSEL, 0, 0) == CB_ERR; }},
          [&] { return stateOf<PictureState>(*self->control("photo")).icon != 0; }},
         {"integer answer = FileCopy(\"" TEST_DATA
          "/parcel.bmp\", \"photo.bmp\", true)\n photo.PictureName = \"photo.bmp\"",

@@ -61,7 +61,7 @@ bool chooseItem(HWND dropDownList, const char* text) {
     const intptr_t item = *text ? SendMessageA(dropDownList, CB_FINDSTRINGEXACT, static_cast<uintptr_t>(-1),
                                                reinterpret_cast<intptr_t>(text))
                                 : CB_ERR;
-    if (item != CB_ERR) SendMessageA(dropDownList, CB_SETCURSEL, static_cast<uintptr_t>(item), 0);
+    SendMessageA(dropDownList, CB_SETCURSEL, static_cast<uintptr_t>(item), 0);
     return item != CB_ERR;
 }
 

@@ -20,7 +20,7 @@ inline bool isSet(obThis* session, const FN_CTLDATA* control, uint32_t field) {
     return numberOf(session, control, field) != 0;
 }
 void redraw(HWND window, bool erase);
-bool chooseItem(HWND dropDownList, const char* text);     // which it is, and not one that only begins so
+bool chooseItem(HWND dropDownList, const char* text);     // which it is, and not one that only begins so; else none
 void showResized(obThis* session, FN_CTLDATA& control);   // with its picture in the new size
 void refill(obThis* session, FN_CTLDATA* control,
             uint32_t field);   // only the descriptor: the value is read when it is needed
