@@ -2,6 +2,7 @@
 
 #include "controls/tabs/tab_control.h"
 #include "fixture.h"
+#include "toolkit/bars.h"
 #include "toolkit/input.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/list_controls.h"
@@ -38,6 +39,9 @@ TEST(ChangedFieldsTest, ControlsFollow) {
         "type choice from DropDownList within main\n string Items[] = {\"ax\", \"a\", \"b\"}\nend type\n"
         "type mask from MaskedField within main\nend type\n"
         "type sign from Label within main\nend type\n"
+        "type icons from PictureList within main\nend type\n"
+        "type level from HorizontalTrackBar within main\nend type\n"
+        "type lines from TextArea within main\n TextCase TextCase = CaseUpper\nend type\n"
         "type inner from PushButton within main\n integer X = 1200\n integer Y = 600\nend type\n"
         "type around from GroupFrame within main\n integer X = 1100\n integer Y = 500\n integer Width = 700\n"
         " integer Height = 500\nend type\n"
@@ -71,8 +75,14 @@ TEST(ChangedFieldsTest, ControlsFollow) {
          [&] { return !stateOf<WindowState>(*self->control("main")).defaultButton; }},
         {"large.Checked = true",
          [&] { return SendMessageA(window("large"), 0xF0, 0, 0) && !SendMessageA(window("small"), 0xF0, 0, 0); }},
-        {"names.MultipleSelection = true",   // needs another window, which has the items
-         [&] { return SendMessageA(window("names"), LB_GETCOUNT, 0, 0) == 2 && style("names") & 8; }},
+        {"integer answer = names.SelectItem(2)\n names.Sorted = true",   // needs another window, which has the items
+         [&] { return SendMessageA(window("names"), LB_GETCURSEL, 0, 0) == 1; }},
+        {"names.MultipleSelection = true",
+         [&] { return SendMessageA(window("names"), LB_GETSEL, 1, 0) > 0 && style("names") & 8; }},
+        {"integer answer = icons.AddPicture(\"Custom001!\")\n icons.Sorted = true",
+         [&] { return stateOf<ListState>(*self->control("icons")).images != nullptr; }},
+        {"level.Position = 500\n level.Maximum = 1000",
+         [&] { return SendMessageA(window("level"), TBM_GETPOS, 0, 0) == 500; }},
         {"choice.HScrollBar = true", [&] { return self->text("choice").empty(); }},
         {"integer answer = choice.SelectItem(2)\n choice.Sorted = false", [&] { return self->text("choice") == "a"; }},
         {"choice.Text = \"b\"", [&] { return self->text("choice") == "b"; }},

@@ -63,10 +63,8 @@ void setUpScrollBar(obThis*, FN_CTLDATA& control) {
 void scrollBar(obThis* session, FN_CTLDATA* control, uint32_t field) {
     FN_CtlRefill(session, control);
     const BarData& data = dataOf<BarData>(*control);
-    if (field == HorizontalScrollBar::Position)
-        SetScrollPos(control->window, SB_CTL, data.position, 1);
-    else
-        SetScrollRange(control->window, SB_CTL, data.minimum, data.maximum, 1);
+    if (field != HorizontalScrollBar::Position) SetScrollRange(control->window, SB_CTL, data.minimum, data.maximum, 1);
+    SetScrollPos(control->window, SB_CTL, data.position, 1);
 }
 
 constexpr ChangedFields scroll_bar_changes[] = {
@@ -110,7 +108,7 @@ void trackBar(obThis* session, FN_CTLDATA* control, uint32_t field) {
     const BarData& data = dataOf<BarData>(*control);
     switch (field) {
     case Bar::Minimum:
-    case Bar::Maximum: tell(*control, TBM_SETRANGE, 1, halves(data.minimum, data.maximum)); break;
+    case Bar::Maximum: tell(*control, TBM_SETRANGE, 1, halves(data.minimum, data.maximum)); [[fallthrough]];
     case Bar::Position: tell(*control, TBM_SETPOS, 1, data.position); break;
     case Bar::TickFrequency: tell(*control, TBM_SETTICFREQ, static_cast<uintptr_t>(data.tickFrequency)); break;
     case Bar::PageSize: tell(*control, TBM_SETPAGESIZE, 0, data.page); break;
@@ -146,12 +144,12 @@ void setUpProgressBar(obThis*, FN_CTLDATA& control) {
 void progressBar(obThis* session, FN_CTLDATA* control, uint32_t field) {
     FN_CtlRefill(session, control);
     const BarData& data = dataOf<BarData>(*control);
-    if (field == HorizontalProgressBar::Position)
-        tell(*control, PBM_SETPOS, static_cast<uintptr_t>(data.position));
-    else if (field == HorizontalProgressBar::Step)
+    if (field == HorizontalProgressBar::Step) {
         tell(*control, PBM_SETSTEP, static_cast<uintptr_t>(data.step));
-    else
-        tell(*control, PBM_SETRANGE, 0, halves(data.minimum, data.maximum));
+        return;
+    }
+    if (field != HorizontalProgressBar::Position) tell(*control, PBM_SETRANGE, 0, halves(data.minimum, data.maximum));
+    tell(*control, PBM_SETPOS, static_cast<uintptr_t>(data.position));
 }
 
 constexpr ChangedFields progress_bar_changes[] = {

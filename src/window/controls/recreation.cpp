@@ -24,20 +24,34 @@ using namespace system_classes;
 
 namespace {
 
-void copyItems(HWND from, HWND to, const ListMessages& messages) {
-    const intptr_t count = SendMessageA(from, messages.count, 0, 0);
-    SendMessageA(to, messages.reset, 0, 0);   // the first ones come from the object
+// Also those that scripts have added, each with its picture, and chosen or not.
+void keepItems(FN_CTLDATA& before, FN_CTLDATA& fresh) {
+    const bool isDropDown = before.kind() == kind_drop_down;
+    const ListMessages& messages = isDropDown ? drop_down_messages : list_messages;
+    const auto ask = [&](uint32_t message, intptr_t word = 0) {
+        return SendMessageA(before.window, message, static_cast<uintptr_t>(word), 0);
+    };
+    const auto tell = [&](uint32_t message, intptr_t word = 0, intptr_t value = 0) {
+        return SendMessageA(fresh.window, message, static_cast<uintptr_t>(word), value);
+    };
+    std::swap(stateOf<ListState>(before).images, stateOf<ListState>(fresh).images);
+    if (const intptr_t height = ask(messages.itemHeight); tell(messages.itemHeight) < height)
+        tell(messages.setItemHeight, 0, height);
+    const intptr_t count = ask(messages.count);
+    tell(messages.reset);   // the first ones come from the object
     for (intptr_t i = 0; i < count; ++i) {
-        const std::string text = textOfItem(from, messages, i);
-        const intptr_t place = SendMessageA(to, messages.add, 0, reinterpret_cast<intptr_t>(text.c_str()));
-        if (place >= 0)
-            SendMessageA(to, messages.setData, static_cast<uintptr_t>(place),
-                         SendMessageA(from, messages.getData, static_cast<uintptr_t>(i), 0));
+        const std::string text = textOfItem(before.window, messages, i);
+        const intptr_t place = tell(messages.add, 0, reinterpret_cast<intptr_t>(text.c_str()));
+        if (place < 0) continue;
+        tell(messages.setData, place, ask(messages.getData, i));
+        if (isDropDown && ask(CB_GETCURSEL) == i) tell(CB_SETCURSEL, place);
+        if (!isDropDown && ask(LB_GETSEL, i) > 0 && tell(LB_SETSEL, 1, place) == LB_ERR) tell(LB_SETCURSEL, place);
     }
 }
 
-// As it was: an item may begin like another one, and what was typed need not be an item.
-void showText(const FN_CTLDATA& list) {
+// What was typed need not be an item.
+void keepText(const FN_CTLDATA& list) {
+    if (SendMessageA(list.window, CB_GETCURSEL, 0, 0) != CB_ERR) return;
     const char* text = list.text ? list.text : "";
     if (updates::chooseItem(list.window, text)) return;
     if (const HWND edit = FN_FindChildByClass(list.window, "edit")) SetWindowTextA(edit, text);
@@ -139,11 +153,8 @@ HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
         return 0;
     }
     fresh.style = style;
-    if (control->kind() == kind_list) copyItems(old, fresh.window, list_messages);
-    if (control->kind() == kind_drop_down) {
-        copyItems(old, fresh.window, drop_down_messages);
-        showText(fresh);
-    }
+    if (control->kind() == kind_list || control->kind() == kind_drop_down) keepItems(*control, fresh);
+    if (control->kind() == kind_drop_down) keepText(fresh);
     if (control->type() == class_option_button)
         stateOf<OptionButtonState>(fresh) = stateOf<OptionButtonState>(*control);
     SetWindowPos(fresh.window, old, 0, 0, 0, 0, SWP_NOACTIVATE | SWP_NOREDRAW | SWP_NOMOVE | SWP_NOSIZE);
