@@ -62,6 +62,8 @@ TEST(ChangedFieldsTest, ControlsFollow) {
         {"field.Text = \"Grüße\"", [&] { return self->text("field") == "Grüße"; }},
         {"field.Password = true", [&] { return style("field") & 0x20 && self->text("field") == "Grüße"; }},
         {"field.SetFocus()\n field.Visible = false",   // the focus goes to the first tab stop
+        {"field.TextCase = CaseUpper\n lines.Text = \"cd\"\n Title = field.Text + lines.Text",
+         [&] { return self->text("field") + self->text("lines") == self->title("main"); }},
          [&] { return !IsWindowVisible(window("field")) && GetFocus() == window("box"); }},
         {"field.Visible = true\n field.X = 320\n field.Enabled = false",
          [&] { return !IsWindowEnabled(window("field")) && self->control("field")->x == 70; }},

@@ -21,7 +21,6 @@ void text_fields::fillSeveralLines(Fields& fields, TextAreaData& data) {
     constexpr int32_t last_alignment = 2;   // left, centre, right: the styles have the same numbers
     fields.begin("edit", ES_MULTILINE);
     fields.appearance<TextArea>();
-    fields.control().text = fields.text(TextArea::Text);
     fields.control().accelerator = static_cast<uint32_t>(fields.number(TextArea::Accelerator));
     fields.style(WS_HSCROLL, fields.isSet(TextArea::HScrollBar));
     fields.style(WS_VSCROLL, fields.isSet(TextArea::VScrollBar));
@@ -32,6 +31,7 @@ void text_fields::fillSeveralLines(Fields& fields, TextAreaData& data) {
     fields.style(static_cast<uint32_t>(fields.choice(TextArea::Alignment, last_alignment)));
     fields.style(ES_READONLY, fields.isSet(TextArea::DisplayOnly));
     fillTextCase(fields, TextArea::TextCase);
+    fields.control().text = fields.typedText(TextArea::Text);
     fields.borderIf(TextArea::Border, TextArea::BorderStyle);
     data.limit = fields.number(TextArea::TextLimit);
     data.tabStops = fields.tabStops(TextArea::TabStops);

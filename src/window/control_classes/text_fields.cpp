@@ -87,7 +87,6 @@ namespace {
 void fill(Fields& fields) {
     fields.begin("edit", 0);
     fields.appearance<TextField>();
-    fields.control().text = fields.text(TextField::Text);
     fields.control().accelerator = static_cast<uint32_t>(fields.number(TextField::Accelerator));
     fields.style(ES_AUTOHSCROLL, fields.isSet(TextField::AutoHScroll));
     fields.style(ES_PASSWORD, fields.isSet(TextField::Password));
@@ -96,6 +95,7 @@ void fill(Fields& fields) {
     fields.extendedStyle(WS_EX_RIGHT | WS_EX_RTLREADING, fields.isSet(TextField::RightToLeft));
     fields.style(ES_READONLY, fields.isSet(TextField::DisplayOnly));
     fillTextCase(fields, TextField::TextCase);
+    fields.control().text = fields.typedText(TextField::Text);
     fields.borderIf(TextField::Border, TextField::BorderStyle);
     auto& data = fields.data<FieldData>();
     data.limit = fields.number(TextField::TextLimit);

@@ -6,8 +6,11 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/values/array_values.h"
 #include "platform/hand_out.h"
+#include "platform/text.h"
+#include "toolkit/controls.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/window.h"
+#include "window/object_fields.h"
 
 using namespace filling;
 using namespace system_classes;
@@ -43,6 +46,17 @@ double Fields::real(uint32_t field) const {
 
 const char* Fields::text(uint32_t field) const {
     return static_cast<const char*>(ob_get_ptr_field(session_, object_, field));
+}
+
+const char* Fields::typedText(uint32_t field) {
+    const bool hasCase = control_.type() == class_text_field || control_.type() == class_text_area;
+    const uint32_t letters = hasCase ? control_.style & (ES_UPPERCASE | ES_LOWERCASE) : 0;
+    const char* const given = text(field);
+    if (!letters || !given) return given;
+    std::string shown(given);
+    (letters & ES_UPPERCASE ? CharUpperA : CharLowerA)(shown.data());
+    if (shown != given) setTextField(session_, object_, field, shown);
+    return text(field);
 }
 
 int32_t Fields::choice(uint32_t field, int32_t last) {

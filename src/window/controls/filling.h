@@ -29,6 +29,7 @@ public:
     uint32_t word(uint32_t field) const;    // of 32 bits, such as a colour
     double real(uint32_t field) const;
     const char* text(uint32_t field) const;         // the object's own; null for none
+    const char* typedText(uint32_t field);          // in the capital or small letters of its field, in the object too
     int32_t choice(uint32_t field, int32_t last);   // from 0 to `last`; others become 0, in the object too
     ob_obinst* object(uint32_t field) const;
 

@@ -198,7 +198,7 @@ void FN_UpdEnabled(obThis* session, FN_CTLDATA* control, uint32_t field) {
 }
 
 void FN_UpdText(obThis* session, FN_CTLDATA* control, uint32_t field) {
-    control->text = Fields(session, *control).text(field);
+    control->text = Fields(session, *control).typedText(field);
     const char* text = control->text ? control->text : "";
     const HWND window = control->window;
     const HWND edit = control->kind() == kind_drop_down ? FN_FindChildByClass(window, "edit") : window;
