@@ -145,6 +145,9 @@ TEST_F(ListViewTest, ChangesColumnsWithTheTextsOfItems) {
         {"view.AddItem(\"a~tb\", 1)\n view.DeleteColumn(2)\n string s\n"
          " return String(view.GetItem(1, 2, s)) + String(view.TotalColumns())",
          "-11"},
+        {"view.AddItem(\"a~tb\", 1)\n view.DeleteColumn(1)\n string s = Labels()\n view.DeleteColumn(1)\n"
+         " return s + Labels()",   // each text stays below its heading, and the item has a label in the end
+         "b b "},
         {"string s = String(view.DeleteColumns())\n return s + String(view.DeleteColumns())", "1-1"},
     });
 }

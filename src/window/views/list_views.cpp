@@ -423,7 +423,8 @@ SYSTEM_FUNCTION(fnLVDeleteColumn) {
     const int32_t index = arguments.shortNumber();
     return answer(session, arguments, [&](const ListView& list) {
         if (!list.send(LVM_DELETECOLUMN, index - 1)) return -1;
-        if (index >= 2) list.forRecords([&](FN_LVITEMDATA& record) { FN_ListViewRemoveField(&record, index - 1); });
+        if (FN_ListViewColumnCount(list.window()))   // the last column leaves the labels
+            list.forRecords([&](FN_LVITEMDATA& record) { FN_ListViewRemoveField(&record, index - 1); });
         list.redraw();
         return 1;
     });
