@@ -27,10 +27,7 @@ struct OptionButtonState : FN_CTLDATA::State {
     int32_t firstId = -1, lastId = -1;   // of its group; -1 until the groups are numbered
 };
 
-struct PushButtonData : FN_CTLDATA::Data {
-    bool isCancel = false, isDefault = false;
-};
-struct PictureButtonData : PushButtonData {
+struct PictureButtonData : FN_CTLDATA::Data {
     bool usesSystemColors = false, keepsSize = false;
     const char *picture = nullptr, *disabledPicture = nullptr, *tip = nullptr;
     int32_t horizontal = 0, vertical = 0;   // where the text stands
@@ -181,8 +178,8 @@ struct TabControlData : FN_CTLDATA::Data {
 
 // ---- documents and controls of other programs
 
-class ControlSite;                         // embedding/control_site.h
-struct OleControlData : PushButtonData {   // a control may have the part of the default or of the cancel button
+class ControlSite;   // embedding/control_site.h
+struct OleControlData : FN_CTLDATA::Data {
     bool showsFocus = false, isDropTarget = false;
     const char *entry = nullptr,
                *className = nullptr;   // where the stored object lies, by its group; as whom it knows its place

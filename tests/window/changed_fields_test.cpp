@@ -7,6 +7,7 @@
 #include "toolkit/layout_units.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/menu.h"
+#include "window/windows/keyboard.h"
 #include "window/windows/window_data.h"
 
 namespace {
@@ -37,11 +38,11 @@ TEST(ChangedFieldsTest, ControlsFollow) {
         "type two from PushButton within main\nend type\n"
         "type names from TextList within main\n string Items[] = {\"a\", \"b\"}\nend type\n"
         "type choice from DropDownList within main\n string Items[] = {\"ax\", \"a\", \"b\"}\nend type\n"
-        "type mask from MaskedField within main\nend type\n"
-        "type sign from Label within main\nend type\n"
         "type icons from PictureList within main\nend type\n"
         "type level from HorizontalTrackBar within main\nend type\n"
         "type lines from TextArea within main\n TextCase TextCase = CaseUpper\nend type\n"
+        "type mask from MaskedField within main\nend type\n"
+        "type sign from Label within main\nend type\n"
         "type inner from PushButton within main\n integer X = 1200\n integer Y = 600\nend type\n"
         "type around from GroupFrame within main\n integer X = 1100\n integer Y = 500\n integer Width = 700\n"
         " integer Height = 500\nend type\n"
@@ -61,9 +62,9 @@ TEST(ChangedFieldsTest, ControlsFollow) {
     } cases[] = {
         {"field.Text = \"Grüße\"", [&] { return self->text("field") == "Grüße"; }},
         {"field.Password = true", [&] { return style("field") & 0x20 && self->text("field") == "Grüße"; }},
-        {"field.SetFocus()\n field.Visible = false",   // the focus goes to the first tab stop
         {"field.TextCase = CaseUpper\n lines.Text = \"cd\"\n Title = field.Text + lines.Text",
          [&] { return self->text("field") + self->text("lines") == self->title("main"); }},
+        {"field.SetFocus()\n field.Visible = false",   // the focus goes to the first tab stop
          [&] { return !IsWindowVisible(window("field")) && GetFocus() == window("box"); }},
         {"field.Visible = true\n field.X = 320\n field.Enabled = false",
          [&] { return !IsWindowEnabled(window("field")) && self->control("field")->x == 70; }},
@@ -71,10 +72,10 @@ TEST(ChangedFieldsTest, ControlsFollow) {
         {"two.DefaultButton = true",
          [&] {
              return !ob_get_int_field(self->session(), self->control("one")->instance, 23) &&
-                    stateOf<WindowState>(*self->control("main")).defaultButton == window("two");
+                    buttonFor(*self->control("main"), VK_RETURN) == window("two");
          }},
         {"two.DefaultButton = false\n one.DefaultButton = false",
-         [&] { return !stateOf<WindowState>(*self->control("main")).defaultButton; }},
+         [&] { return !buttonFor(*self->control("main"), VK_RETURN); }},
         {"large.Checked = true",
          [&] { return SendMessageA(window("large"), 0xF0, 0, 0) && !SendMessageA(window("small"), 0xF0, 0, 0); }},
         {"integer answer = names.SelectItem(2)\n names.Sorted = true",   // needs another window, which has the items
@@ -88,6 +89,8 @@ TEST(ChangedFieldsTest, ControlsFollow) {
         {"choice.HScrollBar = true", [&] { return self->text("choice").empty(); }},
         {"integer answer = choice.SelectItem(2)\n choice.Sorted = false", [&] { return self->text("choice") == "a"; }},
         {"choice.Text = \"b\"", [&] { return self->text("choice") == "b"; }},
+        {"choice.Text = \"none\"",   // else nobody could choose the old one again
+         [&] { return SendMessageA(window("choice"), CB_GETCURSEL, 0, 0) == CB_ERR; }},
         {"choice.AllowEditing = true\n choice.Text = \"typed\"\n choice.Sorted = false",   // it need not be an item
          [&] { return self->text("choice") == "typed"; }},
         {"shape.FillColor = 65280", [&] { return shotOf(window("main")).at(56, 75) == 0x00FF00; }},
@@ -101,8 +104,6 @@ TEST(ChangedFieldsTest, ControlsFollow) {
          " answer = FileRead(file, data)\n answer = FileClose(file)\n answer = photo.SetPicture(data)",
          [&] { return !stateOf<PictureState>(*self->control("photo")).icon; }},
         {"photo.PictureName = \"Custom001!\"",   // the same as before the other one
-        {"choice.Text = \"none\"",   // else nobody could choose the old one again
-         [&] { return SendMessageA(window("choice"), CB_GETCURSEL, 0, 0) == CB_ERR; }},
          [&] { return stateOf<PictureState>(*self->control("photo")).icon != 0; }},
         {"integer answer = FileCopy(\"" TEST_DATA
          "/parcel.bmp\", \"photo.bmp\", true)\n photo.PictureName = \"photo.bmp\"",

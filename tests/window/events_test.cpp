@@ -1339,6 +1339,51 @@ end event
     }
 }
 
+// Each page has buttons of its own for Enter and Escape. On the second one both keys did nothing, and where a script had hidden the first button.
+TEST(EventsTest, EnterAndEscapePressTheButtonsThatAreSeen) {
+    std::string source = "global type main from Window\nend type\ntype pages from TabControl within main\nend type\n";
+    const auto add = [&](const std::string& name, const std::string& page, const std::string& attribute) {
+        source += "type " + name + " from PushButton within " + page + "\n boolean " + attribute +
+                  " = true\nend type\nevent " + name + ".Clicked ()\n main.Tag += \"" + name + " \"\n" +
+                  (name == "nob" ? " nextb.Visible = false\n" : "") + "end event\n";
+    };
+    for (const std::string page : {"a", "b"}) {
+        source += "type " + page + " from UserObject within pages\nend type\ntype name" + page +
+                  " from TextField within " + page + "\nend type\n";
+        add("next" + page, page, "DefaultButton");
+        add("end" + page, page, "DefaultButton");
+        add("no" + page, page, "CancelButton");
+    }
+    Events events(source);
+    const auto answer = [&](const char* field) {
+        return [&events, field] {
+            EXPECT_EQ(events.nameOf(GetFocus()), field);
+            EXPECT_TRUE(GetWindowLongA(events.window(field == std::string("namea") ? "nexta" : "nextb"), GWL_STYLE) &
+                        BS_DEFPUSHBUTTON);
+            typeKey(VK_RETURN);
+            typeKey(VK_ESCAPE);
+        };
+    };
+    const auto turn = [] {
+        pressKey(VK_CONTROL);
+        typeKey(VK_TAB);
+        releaseKey(VK_CONTROL);
+    };
+    events.run({
+        [&] { SetFocus(events.window("namea")); },
+        answer("namea"),
+        turn,
+        answer("nameb"),
+        [] { typeKey(VK_RETURN); },   // that one is hidden now
+        turn,
+        answer("namea"),
+        [&] {
+            EXPECT_EQ(events.take(), "nexta noa nextb nob endb nexta noa ");
+            events.close();
+        },
+    });
+}
+
 // What is typed without looking up comes into the fields in their order.
 TEST(EventsTest, TabFollowsWhatTheEventOfTheLeftFieldEnablesAndHides) {
     Events events(R"(

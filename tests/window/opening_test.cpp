@@ -3,7 +3,9 @@
 #include "fixture.h"
 
 #include "toolkit/controls.h"
+#include "toolkit/input.h"
 #include "toolkit/layout_units.h"
+#include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 
 namespace {
@@ -199,7 +201,7 @@ TEST(OpeningTest, TabRingFollowsTheNumbersAndTheFirstDefaultButtonStays) {
                          EXPECT_EQ(application.control("b")->next, a);
                          EXPECT_EQ(application.control("a")->next, c);
                          EXPECT_EQ(application.control("c")->previous, a);
-                         EXPECT_EQ(stateOf<WindowState>(*application.control("main")).defaultButton, a);
+                         EXPECT_EQ(buttonFor(*application.control("main"), VK_RETURN), a);
                          EXPECT_EQ(GetWindowLongA(b, GWL_STYLE) & BS_DEFPUSHBUTTON, 0);
                          EXPECT_EQ(GetFocus(), c);
                      },

@@ -61,8 +61,6 @@ void fillControl(Fields& fields) {
     fields.borderIf(OleControlBase::Border, OleControlBase::BorderStyle);
     fields.font(ActiveXControl::FontHeight);
     fields.control().textColor = fields.word(ActiveXControl::TextColor);
-    data.isDefault = fields.isSet(ActiveXControl::DefaultButton);
-    data.isCancel = fields.isSet(ActiveXControl::CancelButton);
     data.setting = fields.choice(ActiveXControl::DisplaySetting, last_setting);
 }
 

@@ -16,6 +16,7 @@
 #include "window/events/dispatch.h"
 #include "window/pictures/resource_cache.h"
 #include "window/tabs/pages.h"
+#include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 
 using namespace system_classes;
@@ -246,6 +247,7 @@ void FN_TabSelChanged(obThis* session, FN_CTLDATA* control) {
     if (hadFocus) leadOut(session, *control);
     for (int32_t i = 0; const FN_CTLDATA* other = isInFront() ? pageAt(*control, i) : nullptr; ++i)
         if (other != page) ShowWindow(other->window, SW_HIDE);
+    showDefaultButton(FN_FindFrameWindow(window), GetFocus());
 }
 
 int32_t FN_TabMove(FN_CTLDATA* control, int32_t from, int32_t to) {

@@ -8,6 +8,7 @@
 #include "toolkit/bars.h"
 #include "toolkit/controls.h"
 #include "toolkit/controls/control.h"
+#include "toolkit/input.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -75,9 +76,9 @@ intptr_t FN_CtlNotifyAfter(obThis* session, FN_CTLDATA* control, uintptr_t word,
     constexpr uint16_t enter_pressed = 0x0904;   // in a Rowscape: it is the default button's
     const uint16_t code = highHalf(static_cast<intptr_t>(word));
     if (control->type() == class_rowscape && code == enter_pressed) {
-        const WindowState* around = windowStateOf(FN_CtlFromHwnd(FN_FindFrameWindow(control->window)));
+        const FN_CTLDATA* around = FN_CtlFromHwnd(FN_FindFrameWindow(control->window));
         constexpr intptr_t leave_to_button = 2;
-        return around && around->defaultButton ? leave_to_button : 0;
+        return around && buttonFor(*around, VK_RETURN) ? leave_to_button : 0;
     }
     // In a list without a field to type in, a letter may also lead to no item.
     const bool hasChanged =

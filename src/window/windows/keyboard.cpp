@@ -296,7 +296,7 @@ intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr
 int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t value) {
     if (FN_DragKeyDown(window, key)) return 1;
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    checkDefaultButton();
+    showDefaultButton(FN_FindFrameWindow(window), GetFocus());
     switch (key) {
     case VK_TAB:
         if (isDown(VK_CONTROL) ? turnPage(window) : goToNext(window, key, value)) return 1;
@@ -336,9 +336,10 @@ int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key) {
     if (FN_DragKeyDown(window, key)) return 1;
     const bool isMouseBusy = GetCapture() && isDown(VK_LBUTTON);
     if (key == VK_ESCAPE && isMouseBusy) return ReleaseCapture(), 1;   // that is given up, such as moving a heading
-    const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
+    FN_CTLDATA* const control = FN_CtlFromHwnd(window);
+    const WindowState* state = windowStateOf(control);
     if (!state || isDown(VK_CONTROL) || (key != VK_RETURN && key != VK_ESCAPE)) return 0;
-    const HWND button = key == VK_RETURN ? state->shownDefaultButton : state->cancelButton;
+    const HWND button = key == VK_RETURN ? state->shownDefaultButton : buttonFor(*control, key);
     if (!isUsable(button)) return 0;
     if (platform::isKeyHeld()) return 1;
     SendMessageA(button, WM_KEYDOWN, VK_SPACE, 0);

@@ -32,9 +32,12 @@ HWND FN_WndNextTabStop(const FN_CTLDATA& from);               // or the one befo
 int32_t FN_CtlMnemonic(HWND control, uint32_t character);     // 1 when a control took it
 int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key);   // 1 when it pressed a button
 int32_t FN_WndHasDefaultButton(HWND window);
-// A button that has lost the keyboard to another window is still the one that Enter presses. It may have come back to a field, though.
-void checkDefaultButton();
-void FN_ButtonSetDefaultLook(HWND button, int32_t on);   // also in its object
+// The one that Enter or Escape presses (default_button.cpp): if possible one that is seen. 0 for none.
+HWND buttonFor(const FN_CTLDATA& window, uintptr_t key);
+void FN_ButtonFocused(HWND button);
+// When the keyboard has gone from a push button, or other buttons are seen. A button that has lost it to another window is still the one that
+// Enter presses.
+void showDefaultButton(HWND window, HWND focus);
 void FN_ButtonDrawDefault(HWND button, int32_t on);
 // A script has made a control the one that Enter or Escape presses, or no longer.
 void FN_WndSetDefault(obThis* session, FN_CTLDATA* control, uint32_t field);

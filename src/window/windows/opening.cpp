@@ -183,25 +183,6 @@ void addMenu(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWN
 
 // ---- controls
 
-void takeRole(obThis* session, FN_CTLDATA* button, WindowState& state) {
-    auto& data = dataOf<PushButtonData>(*button);
-    if (data.isCancel && !state.cancelButton) {
-        state.cancelButton = button->window;
-    } else if (data.isCancel) {
-        data.isCancel = false;
-        ob_set_int_field(
-            session, button->instance,
-            button->type() == class_ole_control ? uint32_t{ActiveXControl::CancelButton} : PushButton::CancelButton, 0);
-    }
-    if (!data.isDefault) return;
-    if (state.defaultButton) {
-        FN_ButtonSetDefaultLook(button->window, 0);
-    } else {
-        state.defaultButton = state.shownDefaultButton = button->window;
-        if (button->type() == class_picture_button) stateOf<PictureState>(*button).showsDefault = true;
-    }
-}
-
 // What lies in the window, but for its menu. False when a control can't be made.
 bool fill(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWND parent) {
     const upper_layers::WindowEvents quiet(session, true);
@@ -291,7 +272,6 @@ int32_t FN_WndCreate(HWND window, const CREATESTRUCTA* created) {
 }
 
 int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first) {
-    WindowState* state = windowStateOf(FN_CtlFromHwnd(parent));
     int32_t count = 0;
     uint32_t id = first_control_id;
     bool hasGroups = false;
@@ -299,9 +279,6 @@ int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first) {
     for (FN_CTLDATA* control = first; control; control = control->nextSibling, ++count) {
         FN_ActObjAdd(session, control, parent);
         if (control->kind() == kind_shape) continue;
-        if (state && (control->type() == class_push_button || control->type() == class_picture_button ||
-                      control->type() == class_ole_control))
-            takeRole(session, control, *state);
         if (control->type() == class_option_button && !std::exchange(hasGroups, true))
             FN_RadioGroupsBuild(GetParent(control->window));
         if (control->type() == class_tab_control) {

@@ -7,6 +7,7 @@
 #include "controls/tabs/tab_control.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
+#include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 
 namespace {
@@ -67,5 +68,6 @@ HWND application::FN_TabOrderBuild(obThis* session, HWND window) {
         ring[i]->next = next->window;
         next->previous = ring[i]->window;
     }
+    showDefaultButton(window, GetFocus());
     return first;
 }

@@ -49,10 +49,11 @@ struct WindowState : FN_CTLDATA::State {
     std::shared_ptr<WaitingScript> opener;   // of a response window; else null
     std::optional<POINT> createdAt;          // until a script gives it a place, which may be the same one
     HWND firstInTabOrder = 0, controlToFocus = 0;
-    bool waitsForFocus = false;        // a sheet or frame, until what waits has been done
-    bool hasHeardItIsActive = false;   // a sheet or child
-    HWND defaultButton = 0, shownDefaultButton = 0, cancelButton = 0;
-    HMENU menu = 0, sheetMenu = 0;   // the second lists the sheets
+    bool waitsForFocus = false;                 // a sheet or frame, until what waits has been done
+    bool hasHeardItIsActive = false;            // a sheet or child
+    HWND defaultButton = 0, cancelButton = 0;   // that a script has chosen last (default_button.cpp)
+    HWND shownDefaultButton = 0;                // that Enter presses now
+    HMENU menu = 0, sheetMenu = 0;              // the second lists the sheets
     HACCEL accelerators = 0;
     FN_TOOLSET* toolbars = nullptr;             // a sheet has its frame's
     std::array<uint16_t, 16> toolbarGroups{};   // by toolbar number, from 0; 0 for none
