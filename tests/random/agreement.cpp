@@ -6,6 +6,7 @@
 #include "toolkit/controls/control.h"
 #include "toolkit/input.h"
 #include "toolkit/layout_units.h"
+#include "toolkit/list_controls.h"
 #include "toolkit/menus/menu_loop.h"
 #include "toolkit/sheets.h"
 #include "toolkit/windows/paint_state.h"
@@ -52,21 +53,25 @@ std::string compare(obThis* session, const FN_CTLDATA& control) {
                   {"Y", DraggableObject::Y, corner.y, vertical_units_to_pixels},
                   {"Width", DraggableObject::Width, place.width(), horizontal_units_to_pixels},
                   {"Height", DraggableObject::Height, place.height(), vertical_units_to_pixels}};
-    for (const auto& [name, field, seen, units] : places)
-        if (const int32_t told = FN_ConvertUnits(number(field), units); told != seen)
+    for (const auto& [name, field, seen, units] : places) {
+        const bool isWithList = field == DraggableObject::Height && control.kind() == kind_drop_down;
+        if (const int32_t told = FN_ConvertUnits(number(field), units); told != seen && !isWithList)
             return std::string(name) + " is " + std::to_string(seen) + " pixels, not " + std::to_string(told);
+    }
 
     if (isWindow) {
         const int32_t state = IsIconic(window) ? 1 : IsZoomed(window) ? 2 : 0;
         if (number(Window::WindowState) != state) return "has the state " + std::to_string(state);
     }
-    const auto* told = control.kind() == kind_edit
-                           ? static_cast<const char*>(ob_get_ptr_field(session, control.instance, TextField::Text))
-                           : nullptr;
-    const bool isUntouched = control.type() == class_masked_field && (!told || !*told);   // it shows what its mask has
-    if (control.kind() == kind_edit && !isUntouched) {
-        const std::string seen = platform::controls::textOf(window);
-        if (seen != (told ? told : "")) return "shows \"" + seen + "\", not \"" + (told ? told : "") + "\"";
+    if (control.kind() == kind_edit || control.kind() == kind_drop_down) {
+        const auto* text = static_cast<const char*>(ob_get_ptr_field(session, control.instance, TextField::Text));
+        const std::string told = text ? text : "", seen = platform::controls::textOf(window);
+        const bool isUntouched = control.type() == class_masked_field && told.empty();   // it shows what its mask has
+        const bool isOpen = SendMessageA(window, CB_GETDROPPEDSTATE, 0, 0);   // the choice is told when it closes
+        const bool isNoItem = control.kind() == kind_drop_down && seen.empty() &&
+                              SendMessageA(window, CB_FINDSTRINGEXACT, static_cast<uintptr_t>(-1),
+                                           reinterpret_cast<intptr_t>(told.c_str())) == CB_ERR;
+        if (seen != told && !isUntouched && !isOpen && !isNoItem) return "shows \"" + seen + "\", not \"" + told + "\"";
     }
     for (const FN_CTLDATA* child = control.firstChild; child; child = child->nextSibling)
         if (child->kind() != kind_shape && GetParent(child->window) != window)

@@ -19,7 +19,7 @@ from clerk import Desk, Gone, fewest, key, run
 
 OTHERS = 'alarm', 'plan', 'order', 'note'
 WINDOWS = 'main', *OTHERS
-CONTROLS = 'name', 'pieces', 'tree', 'list', 'push', 'rows'
+CONTROLS = 'name', 'pieces', 'tree', 'list', 'push', 'rows', 'choice'
 RULES = 60   # what scripts may do
 PAIRS = {    # the event that has to come before the next one of the other kind
     'Open': 'Close', 'Constructor': 'Destructor', 'Activate': 'Deactivate', 'FocusGained': 'FocusLost', 'BeginLabelEdit': 'EndLabelEdit'
@@ -34,6 +34,7 @@ EVENTS = {
             'DragEnter DragLeave DragDrop BeginDrag',
     'push': 'Constructor Destructor FocusGained FocusLost Clicked',
     'rows': 'Constructor Destructor FocusGained FocusLost RowChanged',
+    'choice': 'Constructor Destructor FocusGained FocusLost Modified SelChanged',
 }
 PARTS = '''
 type name from TextField within {0}
@@ -70,6 +71,11 @@ type rows from Rowscape within {0}
    integer X = 800
    integer Width = 700
    integer Height = 300
+end type
+type choice from DropDownList within {0}
+   integer Width = 600
+   integer Height = 400
+   string Items[] = {{"red", "green", "blue", "green"}}
 end type
 '''
 MENU = '''global type bar from Menu
@@ -205,6 +211,9 @@ class Room:
                 f'{control}.Drag({dice.choice(["DragBegin", "DragCancel", "DragEnd"])})',
                 f'{window}.rows.AcceptText()', f'{window}.rows.InsertRow(0)',
                 f'{window}.name.Text = "new"', f'{window}.name.DisplayOnly = not {window}.name.DisplayOnly',
+                *[f'{window}.choice.{change}' for change in ['Text = "green"', 'Text = "gold"', 'Text = ""', 'SelectItem(4)', 'DeleteItem(1)',
+                                                             'AddItem("white")']],
+                *[f'{window}.choice.{field} = not {window}.choice.{field}' for field in ('Sorted', 'AllowEditing')],
                 f'{window}.pieces.Text = "7"', f'{window}.pieces.Spin = not {window}.pieces.Spin',
                 *[f'{tree}.{call}' for call in [f'InsertItemLast({current}, "n", 0)', 'InsertItemFirst(0, "f", 0)', f'DeleteItem({current})',
                                                 f'DeleteItem({first})', 'DeleteItem(0)', f'ExpandItem({first})', f'CollapseItem({first})',
