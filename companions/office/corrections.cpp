@@ -99,6 +99,8 @@ constexpr Correction corrections[] = {
     // Crashes when it leaves a table.
     {"SwVbaSelection", "EndKey", goToEnd, nullptr},
     {"SwVbaSelection", "HomeKey", goToStart, nullptr},
+    // Crashes within a table.
+    {"SwVbaSelection", "WholeStory", selectAll, nullptr},
     // Stays in a table's last cell, so that the next text replaces what is there.
     {"SwVbaSelection", "MoveRight", goRight, nullptr},
     // Makes double lines four times as high.
@@ -121,7 +123,8 @@ constexpr Correction corrections[] = {
     {"SwVbaSelection", "TypeText", typeText, nullptr},
     // Forgets what the next letters shall look like.
     {"SwVbaSelection", "TypeParagraph", typeParagraph, nullptr},
-    {"SwVbaRange SwVbaSelection", "Text", nullptr, writeText},
+    // Leaves out a table with which the letter begins.
+    {"SwVbaRange SwVbaSelection", "Text", readContent, writeText},
     // Makes another one each time, which knows nothing of what the last one was told.
     {"SwVbaSelection", "Find", keepFind, nullptr},
     // Replaces what should only be found, and nothing behind the cursor.

@@ -9,6 +9,7 @@ namespace office {
 bool goToEnd(const Use& use);
 bool goToStart(const Use& use);
 bool goRight(const Use& use);
+bool selectAll(const Use& use);
 bool insertBreak(const Use& use);
 bool addTabStop(const Use& use);
 bool doubleSpacing(const Use& use);
@@ -23,6 +24,7 @@ bool typeParagraph(const Use& use);
 bool writeText(const Use& use);
 bool keepFind(const Use& use);
 bool search(const Use& use);
+bool readContent(const Use& use);
 bool chooseRange(const Use& use);
 bool giveTables(const Use& use);
 bool addTable(const Use& use);
