@@ -97,6 +97,12 @@ TEST_F(OfficeTest, CellsTakeAndGiveValues) {
         {"string none\nSetNull(none)\nsheet.Cells(1, 1).Value = 5\nsheet.Cells(1, 1).Value = none\nreturn "
          "sheet.Cells(1, 1).Text + \"empty\"",
          "empty"},
+        {"long row, found\ndouble sum\nsheet.Cells(2, 1).Value = \"Bert\"\nfor row = 1 to 3\n"
+         "if sheet.Cells(row, 1).Value = \"Bert\" or sheet.Cells(row, 1).Value > \"C\" then found = row\nend for\n"
+         "sum = sheet.Cells(1, 1).Value + 5\nreturn String(found) + String(IsNull(sum)) + "
+         "String(IsNull(\"a\" + sheet.Cells(1, 1).Value)) + String(IsNull(sheet.Cells(1, 1).Value + sheet.Cells(3, "
+         "1).Value))",
+         "2truetruetrue"},
         {"long grid[2, 3]\ngrid[2, 1] = 21\ngrid[1, 3] = 13\nsheet.Range(\"A1:C2\").Value = grid\n"
          "return sheet.Range(\"A2\").Text + \" \" + sheet.Range(\"C1\").Text",
          "21 13"},

@@ -128,7 +128,7 @@ bool isSystemClass(uint16_t type) {
 // to the code that stored the value.
 bool areOfOneKind(obThis* session, const OB_DATA_NODE& a, const OB_DATA_NODE& b) {
     if (!a.holdsObject() || !b.holdsObject()) return types::areOfOneEnumeration(session, a, b);
-    if (a.isNull() || b.isNull() || !a.instance || !b.instance || a.instance == b.instance) return true;
+    if (!a.instance || !b.instance || a.instance == b.instance) return true;
     OB_GROUP *groupA = nullptr, *groupB = nullptr;
     const ob_class_hndl typeA = ob_get_obinst_class_and_group(session, a.instance, &groupA),
                         typeB = ob_get_obinst_class_and_group(session, b.instance, &groupB);
@@ -139,6 +139,7 @@ Outcome compare(obThis* session, const OB_DATA_NODE& left, const OB_DATA_NODE& r
     if (left.isArray() || right.isArray()) return compareArrays(session, left, right, wanted);
     Outcome outcome{true};
     outcome.null = left.isNull() || right.isNull();
+    if (isNoValue(left) || isNoValue(right)) return outcome;
     uint16_t a = left.type, b = right.type;
     if (types::isNumeric(a) && types::isNumeric(b)) {
         if (!outcome.null) outcome.order = orderOfNumbers(session, left, right, ot_math_type_convert(a, b));

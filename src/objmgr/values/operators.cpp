@@ -138,6 +138,12 @@ Checked begin(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB_DATA
     const Operation operation{session, result, left, right, ot_math_type_convert(left->type, right->type)};
     if (left->isArray() || right->isArray()) return {operation, false, rt_error(session, error_any_is_array)};
     if (types::isNumeric(left->type) && types::isNumeric(right->type)) return {operation, true, 1};
+    if (isNoValue(*left) || isNoValue(*right)) {
+        for (OB_DATA_NODE* operand : {left, right})
+            if (!types::isNumeric(operand->type)) freeOperand(session, operand);
+        *result = isNoValue(*left) ? *left : *right;
+        return {operation, false, 1};
+    }
     return {operation, false, mismatch(session, left, right)};
 }
 

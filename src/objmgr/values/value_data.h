@@ -62,6 +62,11 @@ void copyData(obThis* session, uint16_t groupId, OB_DATA_NODE* cell);
 // An operator has used the value: frees data of a simple type. The word becomes 0.
 void freeOperand(obThis* session, OB_DATA_NODE* cell);
 
+// No value of another program, as an empty cell of a sheet. What an operator makes of it is null, whatever the other operand is.
+inline bool isNoValue(const OB_DATA_NODE& cell) {
+    return cell.holdsObject() && cell.isNull();
+}
+
 // The cell holds an object: it becomes known to the object by its address. With `temporary` it protects the object as
 // running code does.
 inline void hold(OB_DATA_NODE* cell, bool temporary = false, const char* file = __builtin_FILE(),
