@@ -93,6 +93,7 @@ private:
             names_.report(at,
                           "Nobody would see " + type.name + ": it needs 'within' and the name of what it lies within");
         Block begin, end;
+        addProperties(declared, begin);
         if (isMain(type) && names_.descendsFrom(declared.handle, "menu"))
             begin.push_back(assignment(at, expression(at, Name{type.name}), expression(at, Name{"this"})));
         for (const DeclaredType& inner : types_)
@@ -115,6 +116,15 @@ private:
             end.push_back(eventCall(at, "destroy", "super"));
             write(type, "destroy", std::move(end));
         }
+    }
+
+    // Fields that are written through functions have no place for a start value.
+    void addProperties(const DeclaredType& declared, Block& begin) {
+        std::erase_if(declared.type->fields, [&](Variable& field) {
+            if (!field.initial || !(find(declared.handle, lowerCase(field.name)).marks & field_indirect)) return false;
+            begin.push_back(assignment(field.at, own(field.at, field.name), std::move(field.initial)));
+            return true;
+        });
     }
 
     void addObject(const DeclaredType& outer, const DeclaredType& inner, Block& begin, Block& end) {
@@ -207,9 +217,13 @@ private:
 
     bool isMain(const Type& type) const { return lowerCase(type.name) == lowerCase(names_.group->nameText()); }
 
-    // Of a field that the class has from its ancestors, as this group knows it; `type_none` without one.
-    uint16_t fieldType(ob_class_hndl type, const std::string& name, int32_t* isArray) const {
-        const FoundField found = findField(session_, names_.group, type, name.c_str(), nullptr);
+    // A field that the class has from its ancestors, as this group knows it.
+    FoundField find(ob_class_hndl type, const std::string& name) const {
+        return findField(session_, names_.group, type, name.c_str(), nullptr);
+    }
+    uint16_t fieldType(ob_class_hndl type, const std::string& name,
+                       int32_t* isArray) const {   // `type_none` without one
+        const FoundField found = find(type, name);
         if (isArray) *isArray = found.isArray;
         return found.index == no_symbol ? uint16_t{type_none} : found.type;
     }

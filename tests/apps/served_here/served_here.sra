@@ -62,10 +62,9 @@ public subroutine Visit ()
    print(String(goods.Bolts) + " " + goods.Name)
    print(String(server.GetConnectionInfo(list)) + " " + list[1].UserId + " " + String(list[1].Busy))
    print(String(server.RemoteServerStopListen()))
-   Connection self
+   own_side self
    far_stock far
-   self = create Connection
-   self.DriverName = "Local"
+   self = create own_side
    far = create far_stock
    print(String(self.ConnectToRemote()) + " " + String(far.SetConnect(self)))
    number = 4

@@ -1,0 +1,3 @@
+global type own_side from Connection
+   string DriverName = "Local"
+end type
