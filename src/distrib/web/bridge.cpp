@@ -255,7 +255,7 @@ bool Page::call(obThis* session, ob_obinst* instance) {
     }
     const OB_RUNTIME_CLASS* own = ob_get_obinst_runtime_class(instance);
     if (result < 0 || !found || !own || !mayBeCalled(session, *own, found->proto->vtable_id, &group, &routine) ||
-        routine->isEvent()) {
+        group == session->typedef_group || routine->isEvent()) {
         refuse("Remote Velmorandine method '%s' not found in object '%s'", method_, className_);
         return false;
     }
