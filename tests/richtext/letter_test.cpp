@@ -369,6 +369,7 @@ TEST(LetterTest, WhatIsTypedIntoAFieldStaysWithItsRow) {
           "letter.Undo()\n return letter.GetText()",
           "!Anna Ott in Basel"},
          {"letter.Print(1, \"2-3\")", "-1"},   // which it doesn't have: no empty sheet
+         {"letter.Print(1, \"x\")", "-1"},
          {"list.DeleteRow(1)\n return letter.GetText()", "!Anna Ott in Basel"},
          {"list.DeleteRow(2)\n return letter.GetText()", "!Bert in Bern"},
          {"list.Reset()\n return letter.GetText()", "! in "}},

@@ -32,9 +32,9 @@ Page onPaperOf(HDC printer, Page page) {
     return page;
 }
 
-// Whether a page is among "1-3, 5".
+// Whether a page is among "1-3, 5". Nothing stands for all.
 bool isWanted(const std::string& pages, int32_t page) {
-    if (pages.find_first_of("0123456789") == std::string::npos) return true;
+    if (pages.find_first_not_of(' ') == std::string::npos) return true;
     for (const char* at = pages.c_str(); *at;) {
         if (*at < '0' || *at > '9') {
             ++at;
