@@ -200,8 +200,10 @@ TEST_F(Client, LearnsWhyItCannotConnect) {
                            "   t += String(server.DisconnectRemote()) + String(c.Add(1, 2))\n"
                            "   return t + String(server.CreateInstance(c)) + server.ErrorText");
     functions.emplace_back("f_unknown", "return String(server.CreateInstance(c, \"none\")) + server.ErrorText");
+    functions.emplace_back("f_proxy", "return String(server.CreateInstanceFromProxy(c)) + server.ErrorText");
     begin(functions);
     if (HasFatalFailure()) return;
+    EXPECT_EQ(call("f_proxy"), "50Distributed Service Error: E25 The connection's driver can't do that.");
     for (size_t i = 0; i < std::size(cases); ++i) {
         const auto start = std::chrono::steady_clock::now();
         EXPECT_EQ(call(functions[i].first), cases[i].result) << cases[i].settings;

@@ -65,9 +65,11 @@ int32_t errorNumber(const Native& native) {
     with(native, [&](auto* one) { one->GetErrorNumber(&number); });
     return number;
 }
-// The number of what has just failed. A failure always has one.
+// The number of what has just failed. A failure always has one, and a text.
 int32_t numberOf(obThis* session, HRESULT result) {
-    const int32_t number = errorNumber(current(session));
+    const Native native = current(session);
+    if (result < 0 && !errorNumber(native)) with(native, [&](auto* one) { one->SetError(result); });
+    const int32_t number = errorNumber(native);
     return result < 0 && !number ? general_failure : number;
 }
 

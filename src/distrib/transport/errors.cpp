@@ -41,6 +41,7 @@ constexpr Row catalogue[] = {
     {smi_wide_characters, service_error, 26022},
     {smi_no_session_made, service_error, 26023},
     {smi_property_missing, 20592, 26024},
+    {E_NOTIMPL, service_error, 26025},
     {smi_communication, 20552, 0},
     {smi_not_found, 20553, 0},
     {smi_shutting_down, 20554, 0},
