@@ -99,7 +99,8 @@ uint32_t MenuLoop::run(HMENU menu, bool isBar, Begin begin) {
 }
 
 void MenuLoop::hide() {
-    if (std::exchange(hasGrab_, false)) presenting::presenter()->grab(false);
+    presenting::Presenter* const display = presenting::presenter();   // which may have gone meanwhile
+    if (std::exchange(hasGrab_, false) && display) display->grab(false);
     for (const Level& level : levels_)
         if (level.popup) ShowWindow(level.popup, SW_HIDE);
 }
