@@ -151,7 +151,7 @@ int32_t application::FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_ob
     else
         believed_values::postOwn(frame, message_destroy_menu, static_cast<intptr_t>(oldMenu));
     if (oldAccelerators) DestroyAcceleratorTable(oldAccelerators);
-    if (old && old != fresh) ob_destroy_obinst(session, old);   // its script may close the window
+    if (old && old != fresh) endMenu(session, old);   // its script may close the window
     return 1;
 }
 

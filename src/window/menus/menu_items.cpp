@@ -26,7 +26,7 @@ using Records = std::vector<std::unique_ptr<MenuItem>>;
 template <class Test>
 MenuItem* findItem(obThis* session, Test&& fits) {
     for (const auto& item : partOf<MenuItems>(session).listed)
-        if (fits(*item)) return item.get();
+        if (item->instance && fits(*item)) return item.get();
     return nullptr;
 }
 
@@ -211,6 +211,23 @@ void FN_MenuItemsRemove(obThis* session, HWND owner) {
     removeItems(session, [&](const MenuItem& item) { return item.owner == owner && !item.holder; });
 }
 
+void endMenu(obThis* session, ob_obinst* menu) {
+    MenuItems& items = partOf<MenuItems>(session);
+    if (items.runningScripts)
+        items.givenUp.push_back(std::make_unique<HeldObject>(session, menu));
+    else
+        ob_destroy_obinst(session, menu);
+}
+
+ItemScript::ItemScript(obThis* session) : session_(session) {
+    ++partOf<MenuItems>(session).runningScripts;
+}
+ItemScript::~ItemScript() {
+    MenuItems& items = partOf<MenuItems>(session_);
+    if (--items.runningScripts) return;
+    for (const auto& menu : std::exchange(items.givenUp, {})) ob_destroy_obinst(session_, *menu);
+}
+
 void makePopupOfScript(obThis* session, MenuItem& header, HWND owner, HMENU holder) {
     const Records& listed = partOf<MenuItems>(session).listed;
     const size_t before = listed.size();
@@ -300,6 +317,11 @@ int32_t FN_MenuItemShow(obThis*, MenuItem* item, int32_t isVisible) {
     if (isVisible) insert(*item, item->menu, positionInMenu(*item));
     redrawBarOf(*item);
     return 1;
+}
+
+void hideEndedItems(obThis* session) {
+    for (const auto& item : partOf<MenuItems>(session).listed)
+        if (!item->instance) FN_MenuItemShow(session, item.get(), 0);
 }
 
 void FN_MenuSelectHelp(obThis* session, MenuItem* item, HWND window, uint32_t flags) {

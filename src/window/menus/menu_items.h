@@ -3,12 +3,14 @@
 // A menu object's field `Items` holds its items, each of which may have items of its own. `FN_MenuBarBuild` makes a bar of such a
 // tree, and lists a record for every item, also for a hidden one. A record holds its object and goes with its window's menu. A pop-up
 // menu that a script opens has records of its own, which go with it: often it shows items that stand in the window's bar, too.
+// A script may destroy an object all the same. Its record is found no more, and its item goes before a menu opens.
 
 #pragma once
 
 #include <memory>
 #include <string>
 
+#include "objmgr/instances/holders.h"
 #include "window/descriptor.h"
 #include "window/windows/opening.h"
 
@@ -27,13 +29,15 @@ struct MenuItem {
     uint32_t flags = 0;      // MF_GRAYED, MF_CHECKED, MF_POPUP, MF_SEPARATOR, MF_DEFAULT
     uint32_t shortcut = 0;   // a key, and from bit 8 on Ctrl, Alt and Shift
     std::vector<ob_obinst*> items;
-    Near<ob_obinst> instance{};   // held while the item is listed
+    Near<ob_obinst> instance{};   // held while the item is listed; null once a script has destroyed it
 };
 inline constexpr HWND no_owner = 0xFFFFFFFF;
 
 struct MenuItems {   // a part of the session
     std::vector<std::unique_ptr<MenuItem>> listed;
     uint32_t nextId = 0;
+    int32_t runningScripts = 0;                         // of items
+    std::vector<std::unique_ptr<HeldObject>> givenUp;   // by their windows meanwhile
 };
 
 inline namespace application {   // within the library
@@ -60,12 +64,29 @@ int32_t firstPositionIn(HMENU bar);
 int32_t positionInMenu(const MenuItem& item);   // for calls by position
 void redrawBarOf(const MenuItem& item);
 std::string menuText(HMENU menu, int32_t position);
-void runFromRightToLeft(HMENU bar);   // for windows that do
+void runFromRightToLeft(HMENU bar);     // for windows that do
+void hideEndedItems(obThis* session);   // a script has destroyed their objects
 void FN_MenuSelectHelp(obThis* session, MenuItem* item, HWND window, uint32_t flags);
 
 // The window gets another menu. `isWanted`: a script asked for it; otherwise an item was shown or hidden. -1 without a menu.
 int32_t FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_obinst* menu, int32_t isWanted,
                          int32_t sheetMenuPosition);
+
+// ---- the end of a window's menu
+
+// A window gives up its menu, which ends at once, or with the scripts of items that run now: one of them may be its own.
+void endMenu(obThis* session, ob_obinst* menu);
+
+class ItemScript {   // runs as long as this lives
+public:
+    explicit ItemScript(obThis* session);
+    ~ItemScript();
+    ItemScript(const ItemScript&) = delete;
+    ItemScript& operator=(const ItemScript&) = delete;
+
+private:
+    obThis* session_;
+};
 
 // ---- for pop-up menus of scripts
 

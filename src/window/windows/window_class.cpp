@@ -4,9 +4,9 @@
 #include <string>
 
 #include "controls/dialog_helpers.h"
-#include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/values/assignment.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/menu.h"
 #include "toolkit/window.h"
@@ -128,7 +128,9 @@ void menuName(obThis* session, FN_CTLDATA* window, uint32_t field) {
     FN_MenuItemsRemove(session, handle);
     DestroyMenu(menu);
     if (accelerators) DestroyAcceleratorTable(accelerators);
-    if (object) ob_destroy_obinst(session, object);   // the field names no object then, which is not the same as null
+    if (OB_DATA_NODE* place = ob_instance_lv(session, window->instance, Window::MenuObject))
+        ot_assign_lvalue_obinst(session, place, nullptr, 0);   // it names no object then, which is not the same as null
+    if (object) endMenu(session, object);
 }
 
 void scrollBar(obThis* session, FN_CTLDATA* window, uint32_t field) {
