@@ -14,8 +14,8 @@
 #include "objmgr/groups/group_records.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/values/values.h"
-#include "shortcuts.h"
 #include "toolkit/layout_units.h"
+#include "toolkit/shortcuts.h"
 
 namespace compiler {
 
@@ -435,9 +435,8 @@ private:
     static void completeMenu(Type& type) {
         const Variable* field = fieldIn(type, "text");
         auto* text = field && field->initial ? std::get_if<TextLiteral>(&field->initial->what) : nullptr;
-        const size_t tab = text ? text->value.find('\t') : std::string::npos;
-        if (tab == std::string::npos || fieldIn(type, "shortcut")) return;
-        if (const int32_t shortcut = shortcutNamed(text->value.substr(tab + 1))) giveNumber(type, "Shortcut", shortcut);
+        if (!text || fieldIn(type, "shortcut")) return;
+        if (const int32_t shortcut = platform::shortcutNamed(text->value)) giveNumber(type, "Shortcut", shortcut);
     }
 
     GroupNames& names_;

@@ -83,6 +83,46 @@ TEST(MenusTest, AWindowGetsAnotherMenuFromAnItemOfTheOldOne) {
     });
 }
 
+TEST(MenusTest, ShortcutsFollowTheirItems) {
+    struct Case {
+        const char *change, *heard;   // which of Ctrl+J, K and L is
+    };
+    const Case cases[] = {{"Text = \"&New~tCtrl+K\"", "K"},   {"Shortcut = 332", "L"},
+                          {"Text = \"&Newer~tCtrl+K\"", "L"},   // which it showed before, too
+                          {"Text = \"&None\"", ""},           {"Shortcut = 330", "J"},
+                          {"Text = \"&Other\"", "J"}};
+    std::string changes;
+    for (size_t i = 0; i < std::size(cases); ++i)
+        changes += "public function string Change" + std::to_string(i) + " ()\n MenuObject.Items[1].Items[2]." +
+                   cases[i].change + "\n return \"\"\nend function\n";
+    for (const std::string kind :
+         {"end type\n",
+          " WindowType WindowType = WindowFrame\nend type\ntype area from SheetArea within main\nend type\n"}) {
+        Application application({{"test.sra", application_source},
+                                 {"first.srm", menu("first", "")},
+                                 {"second.srm", menu("second", "")},
+                                 {"main.srw", "global type main from Window\n string MenuName = \"first\"\n" + kind +
+                                                  functions + changes}});
+        Application::Steps steps;
+        std::string heard;
+        for (size_t i = 0; i < std::size(cases); ++i) {
+            steps.push_back([&, i] {
+                application.call("main", "Change" + std::to_string(i));
+                heard.clear();
+            });
+            for (const char key : {'J', 'K', 'L'}) {
+                steps.push_back([key] { press(key); });
+                steps.push_back([&, key] {
+                    if (application.call("main", "Story") == "first ") heard += key;
+                });
+            }
+            steps.push_back([&, i] { EXPECT_EQ(heard, cases[i].heard) << cases[i].change; });
+        }
+        steps.push_back([&] { SendMessageA(application.window("main"), WM_CLOSE, 0, 0); });
+        application.run(std::move(steps));
+    }
+}
+
 // What a script destroys is gone when people open the menu, and does nothing in one that is open already.
 TEST(MenusTest, ScriptsDestroyItemsAndMenus) {
     Application application(

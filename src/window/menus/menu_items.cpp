@@ -7,7 +7,9 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_parts.h"
+#include "sessions/runtime_data.h"
 #include "toolkit/menu.h"
+#include "toolkit/shortcuts.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/object_fields.h"
@@ -162,6 +164,7 @@ int32_t FN_FieldGetMN(obThis* session, ob_obinst* instance, MenuItem* item) {
     item->isVisible = ob_get_int_field(session, instance, Menu::Visible) != 0;
     item->isEnabled = ob_get_int_field(session, instance, Menu::Enabled) != 0;
     item->shortcut = static_cast<uint16_t>(ob_get_int_field(session, instance, Menu::Shortcut));
+    item->named = platform::shortcutNamed(item->text ? item->text : "");
     item->items = objectsIn(session, instance, Menu::Items);
     if (!item->isEnabled) item->flags |= MF_GRAYED;
     if (ob_get_int_field(session, instance, Menu::Checked)) item->flags |= MF_CHECKED;
@@ -198,6 +201,23 @@ HACCEL FN_MenuAccelTable(obThis*, BuiltMenu* built, HWND window) {
                         static_cast<uint16_t>(item->shortcut & 0xFF), item->id});
     }
     return keys.empty() ? 0 : CreateAcceleratorTableA(keys.data(), static_cast<int32_t>(keys.size()));
+}
+
+// Windows of a frame may show the same menu.
+void renewShortcuts(obThis* session, HWND owner) {
+    const WindowState* own = windowStateOf(FN_CtlFromHwnd(owner));
+    if (!own || !own->menu) return;
+    const HMENU menu = own->menu;
+    const HACCEL old = own->accelerators;
+    BuiltMenu built{menu, FN_MenuItemsFind(session, owner, 0)};
+    std::erase_if(built.items, [](const MenuItem* item) { return item->holder; });
+    const HACCEL fresh = FN_MenuAccelTable(session, &built, owner);
+    for (const HWND window : FN_WndList(session, 0))
+        if (WindowState* state = windowStateOf(FN_CtlFromHwnd(window)); state && state->menu == menu)
+            state->accelerators = fresh;
+    FN_RUNTIME_DATA& data = *session->window_data;
+    if (GetMenu(data.activeWindow) == menu) data.accelerators = fresh;
+    if (old) DestroyAcceleratorTable(old);
 }
 
 std::vector<MenuItem*> FN_MenuItemsFind(obThis* session, HWND owner, HMENU root) {

@@ -28,6 +28,7 @@ struct MenuItem {
     const char *text = nullptr, *tag = nullptr;                                             // the object's
     uint32_t flags = 0;      // MF_GRAYED, MF_CHECKED, MF_POPUP, MF_SEPARATOR, MF_DEFAULT
     uint32_t shortcut = 0;   // a key, and from bit 8 on Ctrl, Alt and Shift
+    int32_t named = 0;       // the shortcut that its text names
     std::vector<ob_obinst*> items;
     Near<ob_obinst> instance{};   // held while the item is listed; null once a script has destroyed it
 };
@@ -63,6 +64,7 @@ int32_t FN_MenuItemShow(obThis* session, MenuItem* item, int32_t isVisible);   /
 int32_t firstPositionIn(HMENU bar);
 int32_t positionInMenu(const MenuItem& item);   // for calls by position
 void redrawBarOf(const MenuItem& item);
+void renewShortcuts(obThis* session, HWND owner);   // of its menu, as the items have them now
 std::string menuText(HMENU menu, int32_t position);
 void runFromRightToLeft(HMENU bar);     // for windows that do
 void hideEndedItems(obThis* session);   // a script has destroyed their objects

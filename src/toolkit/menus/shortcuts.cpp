@@ -1,10 +1,10 @@
-#include "shortcuts.h"
+#include "toolkit/shortcuts.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <string>
 
-#include "scanner.h"   // lowerCase
-
-namespace compiler {
+namespace platform {
 
 namespace {
 
@@ -41,8 +41,11 @@ int32_t keyNamed(const std::string& name) {
 
 }   // namespace
 
-int32_t shortcutNamed(const std::string& text) {
-    std::string rest = lowerCase(text);
+int32_t shortcutNamed(std::string_view text) {
+    const size_t tab = text.find('\t');
+    if (tab == text.npos) return 0;
+    std::string rest(text.substr(tab + 1));
+    std::ranges::transform(rest, rest.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; });
     int32_t held = 0;
     for (size_t sign = rest.find('+'); sign != rest.npos && sign + 1 < rest.size(); sign = rest.find('+')) {
         const int32_t modifier = codeOf(modifiers, rest.substr(0, sign));
@@ -56,4 +59,4 @@ int32_t shortcutNamed(const std::string& text) {
     return !key || (isTyped && !(held & (256 | 512))) ? 0 : key | held;
 }
 
-}   // namespace compiler
+}   // namespace platform
