@@ -340,8 +340,9 @@ int32_t FN_MenuItemShow(obThis*, MenuItem* item, int32_t isVisible) {
 }
 
 void hideEndedItems(obThis* session) {
-    for (const auto& item : partOf<MenuItems>(session).listed)
-        if (!item->instance) FN_MenuItemShow(session, item.get(), 0);
+    const Records& listed = partOf<MenuItems>(session).listed;
+    for (size_t i = 0; i < listed.size(); ++i)   // a smaller bar runs the event Resize, whose script may use menus
+        if (!listed[i]->instance) FN_MenuItemShow(session, listed[i].get(), 0);
 }
 
 void FN_MenuSelectHelp(obThis* session, MenuItem* item, HWND window, uint32_t flags) {
