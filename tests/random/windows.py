@@ -33,6 +33,7 @@ global variables
    Thing TheThing
    Card TheCard
    Ending TheEnd
+   bar TheBar
 end variables
 event Open ()
    TheEnd = create Ending
@@ -174,7 +175,10 @@ class Maker:
         alone = waiting + [f'Open({window})'] * 3 + [f'{window} more{number}\n   Open(more{number})', 'Yield()', 'halt', 'GarbageCollect()',
                                                      'TheThing = create Thing', 'destroy TheThing', 'post may()']
         alone += [f'if IsValid({window}) then post Close({window})\n   {each}' for each in waiting]   # what it waits for stays without it
-        guarded = [f'Close({window})'] * 3 + [f'OpenSheet({other}, {window})', f'{what}.PostEvent("{event}")'] * 2 + [
+        menu = f'{other}.MenuObject{dice.choice(["", ".Items[1]", ".Items[1].Items[1]"])}'
+        alone += [f'if IsValid({other}.MenuObject) then {each}' for each in [
+            f'destroy {menu}', self.change(menu, 'Menu'), self.call(menu, 'Menu'), f'{menu}.Text = "&{dice.choice("ab")}~tCtrl+{dice.choice("AB")}"']]
+        guarded = [f'{window}.ChangeMenu(TheBar)'] + [f'Close({window})'] * 3 + [f'OpenSheet({other}, {window})', f'{what}.PostEvent("{event}")'] * 2 + [
             f'Timer({dice.choice(["0", "0.01"])}, {window})', f'CloseWithReturn({window}, "a")', f'{what}.TriggerEvent("{event}")',
             f'{what}.SetFocus()', f'destroy {what}', f'{window}.OpenUserObject(TheCard, 9, 9)', f'{window}.CloseUserObject(TheCard)',
             self.change(what, kind), self.change(what, kind), self.call(what, kind), self.call(what, kind)]
@@ -219,7 +223,7 @@ def sources(fixed, parts):
 
 def work(dice, display):
     """A few keys and clicks. What is dragged may be dropped by the next ones."""
-    keys = 'Tab', 'Return', 'Escape', 'Down', 'space', 'alt+o', 'alt+F4', 'ctrl+F6', 'ctrl+F4', 'F10', 'shift+Tab', 'alt+Down'
+    keys = 'Tab', 'Return', 'Escape', 'Down', 'space', 'alt+o', 'alt+F4', 'ctrl+F6', 'ctrl+F4', 'F10', 'shift+Tab', 'alt+Down', 'ctrl+a'
     words = ['search', '--onlyvisible', '--class', 'velmorandine', 'windowactivate']   # after a click beside them
     for _ in range(8):
         place = ['mousemove', str(dice.randint(0, 800)), str(dice.randint(0, 600))]
