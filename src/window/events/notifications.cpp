@@ -283,7 +283,6 @@ intptr_t FN_WndMenuEvent(HWND window, uint32_t message, uintptr_t word, intptr_t
     if (const HWND sheet = isFrame ? activeSheetOf(window) : 0)
         if (const intptr_t answer = SendMessageA(sheet, message, word, value)) return answer;
 
-    if (message == WM_INITMENUPOPUP) hideEndedItems(session);
     MenuItem* item = itemMeant(session, window, message, word, value);
     if (message == WM_MENUSELECT) FN_MenuSelectHelp(session, item, window, highHalf(static_cast<intptr_t>(word)));
     if (!item || !item->isEnabled || !item->instance) return 0;

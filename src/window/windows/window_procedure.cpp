@@ -351,6 +351,9 @@ intptr_t answer(const Message& message) {
         if (message.value) return FN_CtlNotify(window, message.number, message.word, static_cast<HWND>(message.value));
         message.number == WM_HSCROLL ? FN_WndHScroll(window, message.word) : FN_WndVScroll(window, message.word);
         break;
+    case WM_INITMENU:
+        if (obThis* session = FN_RtFromHwnd(window)) hideEndedItems(session);
+        break;
     case WM_INITMENUPOPUP:
         if (highHalf(message.value)) break;   // the system's own
         return FN_WndMenuEvent(window, message.number, message.word, message.value);
