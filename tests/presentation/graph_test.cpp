@@ -41,6 +41,9 @@ TEST(GraphTest, ScriptsChangeItsData) {
         {"return All()", "x 5 -,y 7 1,"},
         {"sales.AddData(\"A\", 8, \"x\")\n sales.AddData(2, 9)\n return All()", "x 8 -,y 7 1,3 - 9,"},
         {"sales.InsertCategory(\"w\", \"y\")\n return All()", "x 8 -,w - -,y 7 1,3 - 9,"},
+        {"return String(sales.InsertCategory(\"v\", \"none\") + sales.InsertSeries(\"D\", \"none\")) + "
+         "String(sales.CategoryCount() + sales.SeriesCount())",
+         "-26"},
         {"sales.DeleteCategory(\"x\")\n sales.DeleteData(\"B\", 1)\n sales.ModifyData(1, 1, 4.5)\n return All()",
          "w 4.5 1,y 7 9,3 - -,"},
         {"sales.InsertData(\"B\", 1, 3)\n sales.InsertSeries(\"C\", \"A\")\n return sales.SeriesName(1) + All()",

@@ -131,7 +131,7 @@ GRAPH_FUNCTION(fngrInsertSeries, type_long) {   // (name, before)
     const std::string name(call.text());
     const uint32_t before = call.seriesNumber();
     if (call.anyNull()) return giveNull(session, type_long);
-    return call->findSeries(name) ? giveLong(session, -1) : call.done(call->insertSeries(name, before));
+    return call->findSeries(name) || !before ? giveLong(session, -1) : call.done(call->insertSeries(name, before));
 }
 GRAPH_FUNCTION(fngrDeleteSeries, type_long) {
     const uint32_t number = call.seriesNumber();
@@ -159,9 +159,9 @@ GRAPH_FUNCTION(fngrAddCategory, type_long) {
 }
 GRAPH_FUNCTION(fngrInsertCategory, type_long) {   // (value, before which one)
     const Value value = call.any(), before = call.any();
-    if (value.isNull) return giveNull(session, type_long);
-    if (call->findCategory(value)) return giveLong(session, -1);
-    return call.done(call->insertCategory(value, before.isNull ? 0 : call->findCategory(before)));
+    if (value.isNull || before.isNull) return giveNull(session, type_long);
+    const uint32_t place = call->findCategory(before);
+    return call->findCategory(value) || !place ? giveLong(session, -1) : call.done(call->insertCategory(value, place));
 }
 GRAPH_FUNCTION(fngrDeleteCategory, type_long) {   // with its values
     const Value value = call.any();
