@@ -833,6 +833,7 @@ TEST(LetterTest, ScriptsHearWhatHappensAndMayStopIt) {
     event("FocusGained", "");
     event("FocusLost", "");
     event("MousePressed", "");
+    event("MouseReleased", "");
     expectLetter(
         {{save, "1"},
          {save, "-1"},
@@ -853,7 +854,7 @@ TEST(LetterTest, ScriptsHearWhatHappensAndMayStopIt) {
             serveMessages();
             SetFocus(application.window("main"));
             EXPECT_EQ(application.call("main", "Test5"),
-                      "MousePressed InputFieldSelectedname KeyDown0 FocusLost FocusGained ");
+                      "MousePressed InputFieldSelectedname MouseReleased KeyDown0 FocusLost FocusGained ");
         },
         events);
     EXPECT_EQ(printedIn(folder.path()), "Long enough to be hit\n\nEnd\n\n\f");   // without the header

@@ -278,8 +278,7 @@ intptr_t Control::answer(uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
     case WM_MOUSELEAVE: toolBar_.point({-1, -1}); return 0;
     case WM_LBUTTONUP: {
-        const bool wasText = isDragging_;
-        ruler_.release();
+        const bool wasText = !ruler_.release() && GetCapture() == window_;
         if (GetCapture() == window_) ReleaseCapture();
         if (wasText) tell(*held, Notice::left_released);
         return 0;

@@ -160,6 +160,7 @@ void Control::moveLines(int32_t count, bool extends) {
 
 void Control::pressMouse(POINT point, bool extends, bool isTwice) {
     if (preview_ || !parts_.text.grownBy(4, 4).contains(point)) return;
+    SetCapture(window_);   // until the button is released, which is told
     const Held held = editor_;
     const Story& story = editor_->story();
     const Position position = positionAt(point);
@@ -186,7 +187,6 @@ void Control::pressMouse(POINT point, bool extends, bool isTwice) {
     } else {
         moveCaret(position, extends);
     }
-    SetCapture(window_);
     isDragging_ = true;
     SetTimer(window_, drag_timer, drag_interval, nullptr);
 }

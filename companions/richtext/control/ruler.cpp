@@ -146,15 +146,16 @@ bool Ruler::drag(POINT point) {
     return true;
 }
 
-void Ruler::release() {
+bool Ruler::release() {
     const Mark mark = std::exchange(dragged_, none);
-    if (mark == none) return;
+    if (mark == none) return false;
     const int32_t place = twipsAt(draggedX_);
     editor_.formatParagraphs([&](ParagraphFormat& changed) {
         if (mark == first_line) changed.first = place - changed.left;
         if (mark == left) changed.left = place;
         if (mark == right) changed.right = std::max(textWidth() - place, 0);
     });
+    return true;
 }
 
 }   // namespace richtext

@@ -18,7 +18,7 @@ public:
     void paint(HDC context, int32_t scrolled);
     bool press(POINT point);   // whether it was meant
     bool drag(POINT point);
-    void release();
+    bool release();   // whether a mark was dragged
 
 private:
     enum Mark { first_line, left, right, none };
