@@ -98,7 +98,7 @@ TEST(LetterTest, ScriptsWriteFormatAndUndo) {
 TEST(LetterTest, ScriptsFindTheirWay) {
     expectLetter(
         {{two_lines, "21"},
-         {"long line, place, lastline, lastplace\n letter.SelectText(1, 6, 2, 5)\n letter.Position(line, place, "
+         {"long line, place, lastline, lastplace\n letter.SelectText(2, 5, 1, 6)\n letter.Position(line, place, "
           "lastline, lastplace)\n"
           " return letter.SelectedText() + String(line) + String(place) + String(lastline) + String(lastplace)",
           "Sir,\r\nthank1625"},

@@ -11,6 +11,7 @@ namespace richtext {
 
 struct LinePosition {
     int32_t line = 0, position = 0;
+    auto operator<=>(const LinePosition&) const = default;
 };
 
 bool isLine(Editor& editor, int32_t line);

@@ -86,8 +86,10 @@ EDITOR_FUNCTION(rtcSelectText, type_long) {
     last.position = call.number();
     if (call.anyNull()) return giveNull(session, type_long);
     if (!goToBand(*editor, call)) return giveLong(session, failed);
+    const bool movesCaret = !last.line && !last.position;
+    if (!movesCaret && last < first) std::swap(first, last);
     const auto from = before(*editor, first);
-    const auto to = !last.line && !last.position ? from : last.position > 0 ? behind(*editor, last) : std::nullopt;
+    const auto to = movesCaret ? from : last.position > 0 ? behind(*editor, last) : std::nullopt;
     if (!from || !to) return giveLong(session, failed);
     editor->select(*from, *to);
     return giveLong(session, selectedLength(*editor));
