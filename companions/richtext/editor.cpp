@@ -15,6 +15,7 @@ void Editor::open(Document document) {
     ++version;
     band_ = Band::body;
     selection_ = {};
+    carets_.clear();
     typingFormat_.reset();
     done_.clear();
     undone_.clear();
@@ -49,8 +50,10 @@ Page Editor::page() const {
 
 void Editor::edit(Band band) {
     if (band == band_) return;
+    carets_[band_] = selection_.caret;
     band_ = band;
-    selection_ = {};
+    const Position caret = story().within(carets_[band]);
+    selection_ = {caret, caret};
     typingFormat_.reset();
     isTyping_ = false;
     areLinesKnown_ = false;
@@ -232,6 +235,7 @@ void Editor::insert(std::shared_ptr<const Object> object) {
 
 void Editor::replaceAll(const Document& document) {
     edit(Band::body);
+    carets_.clear();
     document_.page = document.page;
     for (const Band band : {Band::header, Band::footer, Band::body}) {
         const Story& with = document[band];

@@ -87,7 +87,7 @@ public:
     // ---- the story that is edited
 
     Band band() const { return band_; }
-    void edit(Band band);
+    void edit(Band band);   // where its caret stood last
     const Story& story() const { return document_[band_]; }
     StoryLayout& lines();   // on the screen
     Layouter& layouter() { return layouter_; }
@@ -169,6 +169,7 @@ private:
     Document document_;
     Band band_ = Band::body;
     Selection selection_;
+    std::map<Band, Position> carets_;   // of the bands that were edited before
     std::optional<CharFormat> typingFormat_;
     Steps done_, undone_;
     bool isTyping_ = false;   // the next typed text belongs to the last step

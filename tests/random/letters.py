@@ -33,6 +33,7 @@ class Letter:
         self.rows, self.row = [['Anna', '5.50'], ['Bert Ü', '6.00'], ['', '']], 0
         self.data = dict(zip(FIELDS, ['Anna', '5.50', '']))
         self.texts, self.band, self.anchor, self.caret = [[], []], 0, 0, 0   # characters and names of fields, in the body and the header
+        self.carets = [0, 0]   # of the body and the header when they were left; None where undoing may have moved it
         self.isInField = False
         self.copied, self.kept = (['q'], {}), None
         desk.do('clip q', 'click letter 200 20', 'serve')
@@ -131,10 +132,14 @@ class Letter:
 
     def command(self, name):
         if name.startswith('Field'): self.put([name[5:].lower()])
-        if name in ('Header', 'Body') and self.band != (name == 'Header'): self.band, self.anchor, self.caret = int(name == 'Header'), 0, 0
+        if name in ('Header', 'Body') and self.band != (name == 'Header'):
+            self.carets[self.band] = self.caret
+            self.band = int(name == 'Header')
+            self.select(self.carets[self.band], self.carets[self.band])
         if name == 'Insert': self.put(['i', 'n', '\n', 's'])
         if name == 'Keep': self.kept = [list(text) for text in self.texts], self.data['note']
         if name == 'Rename': self.rows[0][0] += 'a'
+        if name in ('Export', 'Load'): self.carets = [0, 0]
         if name == 'Export': self.band, self.anchor, self.caret = 0, 0, 0
         if name == 'Load':
             self.texts, self.band = [list(text) for text in self.kept[0]], 0
@@ -168,6 +173,7 @@ class Letter:
             self.command(rest)
             answer = self.desk.ask(command)[0]
             if answer not in ('1', 'true'): return answer
+            if self.caret is None: self.goToEnd()
         if word != 'call': self.desk.do(command, 'serve')
         before = self.rich
         self.look()
@@ -194,6 +200,10 @@ class Letter:
         self.band, self.texts = self.seenBand, [list(text) for text in self.done[-1][1]]
         self.data = {name: self.data[name] if data == '-' else data for name, data in zip(FIELDS, self.seenData)}
         if self.seen != self.shown(self.text): return f'the text is {self.seen!r} again, not {self.shown(self.text)!r}'
+        self.carets = [None, None]
+        self.goToEnd()
+
+    def goToEnd(self):
         self.desk.do(key('End', 'Control'), 'serve')
         self.select(len(self.text), len(self.text))
 

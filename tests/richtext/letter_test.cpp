@@ -426,7 +426,9 @@ TEST(LetterTest, NobodyGetsNoLetter) {
 TEST(LetterTest, KeptLettersHaveTheirHeaders) {
     const std::string
         kept =
-            "string first, second, seen\n letter.ReplaceText(\"plain\")\n second = letter.CopyRTF(FALSE)\n "
+            "string first, second, seen\n letter.ReplaceText(\"pla\")\n letter.ShowHeadFoot(TRUE)\n "
+            "letter.ShowHeadFoot(FALSE)\n letter.CopyRTF(FALSE, BandHeader)\n letter.ReplaceText(\"in\")\n second = "
+            "letter.CopyRTF(FALSE)\n "
             "letter.ShowHeadFoot(TRUE)\n letter.ReplaceText(\"Secret\")\n first = letter.CopyRTF(FALSE)\n ",
         show = " letter.SelectTextAll()\n letter.PasteRTF(",
         told =

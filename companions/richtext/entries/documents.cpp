@@ -26,16 +26,18 @@ enum Format : int32_t { format_rtf, format_text, format_unknown };
 // ---- RTF as a text
 
 // Without arguments the selection; (selected) that or the whole letter, also while its header is edited; (selected, band) of another band,
-// which becomes the one that is edited.
+// where nothing is selected.
 EDITOR_FUNCTION(rtcCopyRTF, type_string) {
     const bool isSelected = call.hasMore() ? call.item() != 0 : true, isWhole = !isSelected && !call.hasMore();
     const int32_t band = call.hasMore() ? call.item() : static_cast<int32_t>(editor->band());
     if (call.anyNull() || band < 0 || band >= static_cast<int32_t>(band_count)) return giveNullText(session);
-    editor->edit(static_cast<Band>(band));
-    const Story& story = editor->story();
-    if (isSelected) return giveText(session, rtf::write(story.copy(editor->selection().range())));
-    return giveText(session, isWhole || editor->band() == Band::body ? rtf::write(editor->document())
-                                                                     : rtf::write(story.paragraphs()));
+    const auto wanted = static_cast<Band>(band);
+    const Story& story = editor->document()[wanted];
+    if (isSelected)
+        return giveText(session,
+                        rtf::write(story.copy(wanted == editor->band() ? editor->selection().range() : Range{})));
+    return giveText(session,
+                    isWhole || wanted == Band::body ? rtf::write(editor->document()) : rtf::write(story.paragraphs()));
 }
 
 // A whole letter in place of all text, as it comes out of a database, brings its header, footer and page.
