@@ -116,7 +116,11 @@ TEST(LetterTest, ScriptsFindTheirWay) {
          {"letter.FindNext()", "0"},
          {"letter.Find(\"D\", FALSE, TRUE)", "1"},
          {"letter.Find(\"than\", TRUE, FALSE, TRUE)", "0"},   // a part of a word
-         {"letter.PageCount() + letter.SelectedPage()", "2"}});
+         {"letter.PageCount() + letter.SelectedPage()", "2"},
+         {"string kept\n letter.SelectTextAll()\n letter.ReplaceText(Fill(\"a~r~n\", 900))\n "
+          "kept = letter.CopyRTF(FALSE)\n letter.SelectTextAll()\n letter.PasteRTF(kept)\n "
+          "return String(letter.Scroll(0)) + \" \" + String(letter.SelectedLine())",
+          "1 301"}});
 }
 
 // A letter with all that there is, as another program could have written it.

@@ -40,7 +40,7 @@ EDITOR_FUNCTION(rtcCopyRTF, type_string) {
                     isWhole || wanted == Band::body ? rtf::write(editor->document()) : rtf::write(story.paragraphs()));
 }
 
-// A whole letter in place of all text, as it comes out of a database, brings its header, footer and page.
+// A whole letter in place of all text, as it comes out of a database, brings its header, footer and page, and is seen from its beginning.
 EDITOR_FUNCTION(rtcPasteRTF, type_long) {
     const std::string_view text = call.text();
     const bool hasBand = call.hasMore();
@@ -52,6 +52,7 @@ EDITOR_FUNCTION(rtcPasteRTF, type_long) {
     const bool isAllSelected = editor->selection().range() == Range{{}, editor->story().end()};
     if (Document document; !hasBand && isAllSelected && rtf::isWhole(text) && rtf::read(text, document)) {
         replaceAllWithRow(*editor, document);
+        if (Control* control = controlOf(*editor)) control->scrollLines(INT32_MIN);   // the caret stays behind it
         return giveLong(session, lengthOf(*editor, {{}, editor->story().end()}));
     }
     pasteText(*editor, text);
