@@ -362,7 +362,7 @@ size_t Editor::fill(std::string_view name, std::string_view data, bool isTyped) 
         }
     }
     if (!isTyped) fillHistory(name, data);
-    if (isChanged && watcher) watcher->changed();
+    if (isChanged && watcher) isTyped ? watcher->changed() : watcher->fieldsFilled();
     return count;
 }
 

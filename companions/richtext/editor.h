@@ -62,8 +62,9 @@ struct SharedRows {
     std::vector<Items> kept;                    // of all rows, while their letters are printed
 };
 
-struct EditorWatcher {            // the window
-    virtual void changed() = 0;   // text, formats or the band that is edited
+struct EditorWatcher {                 // the window
+    virtual void changed() = 0;        // text, formats or the band that is edited
+    virtual void fieldsFilled() = 0;   // not by a person, who goes on reading where he is
     virtual void selectionChanged() = 0;
     virtual void settingsChanged() = 0;
     virtual void modifiedChanged() = 0;

@@ -118,7 +118,9 @@ TEST(LetterTest, ScriptsFindTheirWay) {
          {"letter.Find(\"than\", TRUE, FALSE, TRUE)", "0"},   // a part of a word
          {"letter.PageCount() + letter.SelectedPage()", "2"},
          {"string kept\n letter.SelectTextAll()\n letter.ReplaceText(Fill(\"a~r~n\", 900))\n "
+          "letter.InputFieldInsert(\"name\")\n "
           "kept = letter.CopyRTF(FALSE)\n letter.SelectTextAll()\n letter.PasteRTF(kept)\n "
+          "letter.InputFieldChangeData(\"name\", \"Anna\")\n "
           "return String(letter.Scroll(0)) + \" \" + String(letter.SelectedLine())",
           "1 301"}});
 }

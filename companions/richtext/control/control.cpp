@@ -117,14 +117,17 @@ void Control::takeSettings(const RICHTEXT_CREATION& record) {
 // ---- the editor tells
 
 void Control::changed() {
+    fieldsFilled();
+    selectionChanged();
+}
+
+void Control::fieldsFilled() {
     isTold_ = false;
     if (preview_) preview_ = std::make_unique<Pages>(editor_->document(), printedPage(*editor_));
-    wantedX_ = -1;
     useWidth();
     updateBars();
-    scrollToCaret();
+    if (hasFocus_ && !preview_) placeCaret();
     repaint();
-    toolBar_.update();
 }
 
 void Control::selectionChanged() {

@@ -29,6 +29,7 @@ public:
     intptr_t answer(uint32_t message, uintptr_t word, intptr_t value);
 
     void changed() override;
+    void fieldsFilled() override;
     void selectionChanged() override;
     void settingsChanged() override;
     void modifiedChanged() override;
