@@ -235,7 +235,11 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"YYYY-MM-DD", mask_date, "226-12-13", true},
           {"DD.MM.YYYY", mask_date, "13.12.0226", false},
           {"DD.MM.YYYY", mask_date, "13.12.26", false},
-          {"DD.MM.YY", mask_date, "13.12.", true},   // isn't of the year 2000
+          {"DD.MM.YYYY", mask_date, "13.12.2", true},
+          {"DD.MM.YYYY HH:MM", mask_datetime, "3.1.26 9:15", false},
+          {"DD.MM.YYYY HH:MM", mask_datetime, "3.1. 9:15", true},   // not the year 2009
+          {"DD.MM.YYYY HH:MM", mask_datetime, "14:05:26", true},    // not 14 May
+          {"DD.MM.YY", mask_date, "13.12.", true},                  // isn't of the year 2000
           {"HH:MM", mask_time, "21h05", false},
           {"HH:MM", mask_time, "1h30", true},   // 13:00
           {"!!-####", mask_string, "grOO12", true},

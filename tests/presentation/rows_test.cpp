@@ -390,6 +390,9 @@ TEST_F(Stores, ReadSemicolonsWhereSpreadsheetsWriteThem) {
           "store.GetItemString(1, 1) + \" \" + store.GetItemString(1, 2) + \" \" + store.GetItemString(2, 2)",
           "2 1234,50 0,075 0,075"},
          {"String(store.ImportString(\"7,5 km~t1~n\"))", "-4"}});
+    expectStores("column(name=room type=long value(show='Room 12' data=1) value(show='Room 14' data=2))",
+                 {{"return String(store.ImportString(\"Room 14~n2\")) + \" \" + store.GetItemString(1, 1)", "2 2"},
+                  {"store.ImportString(\"Room 3\")", "-4"}});
 }
 
 TEST_F(Stores, ImportWhatCanBeTyped) {

@@ -154,22 +154,23 @@ std::string withoutUnit(Presentation& presentation, const Part& part, const std:
     const bool isPercent = hasPercentages(presentation, part);
     if (!isNumber(part.type) || (!isPercent && typedValue(whole, Type::decimal))) return text;
     for (const bool isNegative : {false, true}) {
-        const std::string one =
-            withPlainSigns(shownText(presentation, part.column, *plainValue(isNegative ? "-1" : "1", part.type)));
+        const char* const number = isNegative ? "-1" : "1";
+        if (allChoicesOf(presentation, part).shown(number)) continue;   // "Room 12" is a name
+        const std::string one = withPlainSigns(shownText(presentation, part.column, *plainValue(number, part.type)));
         const size_t first = one.find_first_of("0123456789");
         if (first == one.npos) continue;
         const std::string_view before = platform::trimmed(std::string_view(one).substr(0, first)),
                                after = platform::trimmed(std::string_view(one).substr(
                                    std::min(one.find_first_not_of("0123456789.,", first), one.size())));
-        std::string_view number = whole;
-        const bool begins = number.starts_with(before);
-        if (begins) number.remove_prefix(before.size());
-        const bool ends = number.ends_with(after);
-        if (ends) number.remove_suffix(after.size());
-        const std::optional<Value> typed = typedValue(number, Type::decimal);
+        std::string_view amount = whole;
+        const bool begins = amount.starts_with(before);
+        if (begins) amount.remove_prefix(before.size());
+        const bool ends = amount.ends_with(after);
+        if (ends) amount.remove_suffix(after.size());
+        const std::optional<Value> typed = typedValue(amount, Type::decimal);
         if (!typed || typed->isNull) continue;
-        if (isNegative && (!begins || !ends || number.find_first_of("+-") != number.npos)) continue;
-        if (!isNegative && !isPercent) return std::string(platform::trimmed(number));
+        if (isNegative && (!begins || !ends || amount.find_first_of("+-") != amount.npos)) continue;
+        if (!isNegative && !isPercent) return std::string(platform::trimmed(amount));
         const std::string factor = std::string(isNegative ? "-" : "") + (isPercent ? "0.01" : "1");
         SH_DEC meant;
         if (MultiplyDecimal(&meant, &typed->decimal, &plainValue(factor, Type::decimal)->decimal))

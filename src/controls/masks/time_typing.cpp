@@ -43,7 +43,7 @@ struct Parts {
     bool isWhole = false;         // the parts before it were typed too, or selected
     bool hasSeparators = false;   // as in 1.6.26
     bool hasWholeYear = false;    // as in 2204-04-05
-    bool lacksDigit = false;      // 226 is no year, but 2026 may follow
+    bool lacksDigit = false;      // 2 and 226 are no years, but 2026 may follow
     // Letters of a month that have found no place. One is a slip when the others make a whole name, as in MAZR; else the old month stays: MAI
     // isn't MAR, and SIERPIEN isn't SEP.
     size_t misspelt = 0;
@@ -167,10 +167,9 @@ private:
             return month >= 1 && month <= 12 ? monthName(month - 1) : Letters();
         }
         if (part.input == Input::fraction) return keys_.part + Letters(missing, '0');
-        if (part.input == Input::year && part.runLength == 4) {
-            keys_.lacksDigit = typed == 3;
-            if (typed < 3) return fullYear(Letters(2 - typed, '0') + keys_.part);
-        }
+        if (part.input == Input::year) keys_.lacksDigit = typed % 2;
+        if (part.input == Input::year && part.runLength == 4 && typed < 3)
+            return fullYear(Letters(2 - typed, '0') + keys_.part);
         return Letters(missing, '0') + keys_.part;
     }
 
@@ -241,6 +240,10 @@ private:
     Edited next_;
 };
 
+bool isBehindColon(Input input) {
+    return input == Input::minute || input == Input::second || input == Input::fraction;
+}
+
 Typed typeEach(const Mask& mask, const Edited& from, const Letters& keys, bool hasWholeYear = false) {
     Typed now{from};
     Parts parts{.isWhole = from.isReplaced, .hasWholeYear = hasWholeYear, .old = from.text};
@@ -248,6 +251,8 @@ Typed typeEach(const Mask& mask, const Edited& from, const Letters& keys, bool h
         now.outcome = Edited::done;
         now.Edited::operator=(TimeKey(mask, now, key, parts).type());
         const bool isOfValue = isDigit(key) || isLetter(key);
+        // 3.1. 9:15 has no year: there the 9 is none.
+        now.isCut |= key == ':' && mask.type() == mask_datetime && !isBehindColon(mask.inputAt(now.caret));
         if (now.outcome == Edited::refused)
             now.leftOut += isOfValue, now.isCut |= isDigit(key) || (isOfValue && mask.has(Input::monthName));
         else
