@@ -62,10 +62,6 @@ public:
         maker->Release();
         if (call_) call_->setTarget(&proxy);
     }
-    ~Sent() { proxy_.letGo(); }
-    Sent(const Sent&) = delete;
-    Sent& operator=(const Sent&) = delete;
-
     ob_remote_call* operator->() const { return call_.get(); }
     explicit operator bool() const { return static_cast<bool>(call_); }
 
@@ -101,7 +97,7 @@ public:
 private:
     obThis* session_;
     platform::Counted<ob_session_link> link_;
-    HeldObject proxy_;
+    KeptObject proxy_;
     platform::Counted<ob_remote_call> call_;
 };
 
@@ -484,7 +480,7 @@ HRESULT OB_OBJECT_REMOTE::clone(ob_obinst** out) {
 // ---- fields
 
 HRESULT OB_OBJECT_REMOTE::getField(uint32_t index, OB_DATA_NODE* out) {
-    const ReadValue* value = nullptr;
+    ReadValue* value = nullptr;
     const HRESULT result = read(index, session->expr_top, &value);
     if (value) *out = value->cell;
     return result;
@@ -497,8 +493,10 @@ static void nameAsDeclared(obThis* session, OB_DATA_NODE& value, ob_group_class_
     value.type = declared.handle;
 }
 
-HRESULT OB_OBJECT_REMOTE::read(uint32_t index, const EXPR_STACK_NODE* place, const ReadValue** out) {
-    obThis* asking = session;   // the proxy may end meanwhile
+// What came is the script's, also when the proxy has ended with the connection meanwhile.
+HRESULT OB_OBJECT_REMOTE::read(uint32_t index, const EXPR_STACK_NODE* place, ReadValue** out) {
+    obThis* asking = session;
+    const OB_RUNTIME_CLASS& declaring = *type;
     Sent sent(*this);
     if (!sent) return E_FAIL;
     sent->setPropertyIndex(static_cast<uint16_t>(index));
@@ -507,8 +505,8 @@ HRESULT OB_OBJECT_REMOTE::read(uint32_t index, const EXPR_STACK_NODE* place, con
         notDone(asking, error_outside_property);
         return result;
     }
-    if (!sent.isProxyThere()) return E_FAIL;
-    if (index >= fieldCapacity) {
+    const bool isThere = sent.isProxyThere();
+    if (isThere && index >= fieldCapacity) {
         const uint32_t capacity = index + 15;
         auto** grown = static_cast<ReadValue**>(KzHeap_malloc(capacity * sizeof(ReadValue*)));
         if (!grown) return E_OUTOFMEMORY;
@@ -520,20 +518,25 @@ HRESULT OB_OBJECT_REMOTE::read(uint32_t index, const EXPR_STACK_NODE* place, con
     if (!value) return E_OUTOFMEMORY;
     *value = {{}, place, nullptr};
     result = sent->getResult(&value->cell);
-    if (index < type->imageCount) nameAsDeclared(asking, value->cell, {type->group->id, type->image[index].type});
+    if (index < declaring.imageCount)
+        nameAsDeclared(asking, value->cell, {declaring.group->id, declaring.image[index].type});
     if (value->cell.holdsObject() && value->cell.instance)
-        ob_insert_instance_ref(session, value->cell.instance, &value->cell.instance);
+        ob_insert_instance_ref(asking, value->cell.instance, &value->cell.instance);
     *out = value;
-    if (ReadValue* old = std::exchange(fields[index], value)) retire(session, old);
-    freeRetired(session, place);
+    if (!isThere) {
+        retire(asking, value);
+        return result;
+    }
+    if (ReadValue* old = std::exchange(fields[index], value)) retire(asking, old);
+    freeRetired(asking, place);
     return result;
 }
 
 // Asked for what the topmost entry refers to.
 int32_t OB_OBJECT_REMOTE::fieldLvalue(uint32_t index, OB_DATA_NODE** out) {
-    const ReadValue* value = nullptr;
+    ReadValue* value = nullptr;
     const bool isRead = read(index, session->expr_top - 1, &value) >= 0;
-    *out = isRead ? &fields[index]->cell : nullptr;
+    *out = isRead ? &value->cell : nullptr;
     return isRead;
 }
 

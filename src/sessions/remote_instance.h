@@ -100,5 +100,5 @@ struct OB_OBJECT_REMOTE final : OB_OBJECT {
     const char* getAsClassName() override { return asClassName; }
 
 private:
-    HRESULT read(uint32_t index, const EXPR_STACK_NODE* place, const ReadValue** out);
+    HRESULT read(uint32_t index, const EXPR_STACK_NODE* place, ReadValue** out);
 };

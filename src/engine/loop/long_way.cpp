@@ -107,27 +107,6 @@ bool checksField(Operation operation) {
     return std::find(std::begin(checked_stores), std::end(checked_stores), operation) != std::end(checked_stores);
 }
 
-// Keeps an object that nobody holds, such as a structure that a function has returned: what follows may use the data of
-// its field. It is found by the next collection.
-class KeptObject {
-public:
-    KeptObject(obThis* session, const OB_DATA_NODE& cell) : session_(session) {
-        OB_OBJECT* base = cell.isNull() || !cell.instance ? nullptr : baseOf(cell.instance);
-        if (!base || base->holders.count()) return;
-        object_ = cell.instance;
-        ob_insert_instance_ref(session, object_, &object_);
-    }
-    ~KeptObject() {
-        if (object_) ob_clear_instance_ref_no_del(session_, &object_);
-    }
-    KeptObject(const KeptObject&) = delete;
-    KeptObject& operator=(const KeptObject&) = delete;
-
-private:
-    obThis* session_;
-    Near<ob_obinst> object_ = nullptr;
-};
-
 }   // namespace
 
 int32_t interpreter::runAlone(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
@@ -145,7 +124,8 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
     const uint16_t group = head.code->group->id;
     OB_DATA_NODE object{{nearAddress(head.instance.get())}, pointer_flags, head.code->type.handle};
     if (instruction->b != no_register) object = registers[instruction->b];
-    const KeptObject kept(session, object);
+    // Nobody else holds a structure that a function has returned, and what follows may use its data. A proxy may end meanwhile.
+    const KeptObject kept(session, object.isNull() ? nullptr : object.instance.get());
 
     LongWay way(session, registers, instruction, site.base);
     way.push(object, group);
@@ -169,7 +149,7 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
     // From now on it is a plain access, when the field is one that the instruction knows.
     if (way.hasFailed()) return 1;
     const auto* id = static_cast<const OB_FIELD_ID*>(constantAt(session, descriptor.value));
-    OB_OBJECT* base = object.isNull() || !object.instance ? nullptr : baseOf(object.instance);
+    const OB_OBJECT* base = kept ? baseOf(kept) : nullptr;
     if (!id || !base || id->index >= base->cellCount || (session->design_time && id->name != 0xFFFF)) return 1;
     const OB_DATA_NODE& cell = base->cells[id->index];
     const OB_STORAGE_STYLE style = cell.style();

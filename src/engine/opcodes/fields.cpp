@@ -91,10 +91,6 @@ public:
         fault_ = _rt_formatted_error(session, error_out_of_date, name) ? fault_unresolved : fault_stop;
     }
 
-    ~Field() { held_.letGo(); }
-    Field(const Field&) = delete;
-    Field& operator=(const Field&) = delete;
-
     Fault fault() const { return fault_; }
     uint16_t group() const { return group_; }
     uint32_t index() const { return index_; }
@@ -134,7 +130,7 @@ private:
     OB_DATA_NODE descriptor_;
     OB_DATA_NODE object_;
     uint16_t group_;   // of the object's type
-    HeldObject held_;
+    KeptObject held_;
     Fault fault_ = fault_none;
     uint32_t index_ = 0;
 };

@@ -63,4 +63,11 @@ private:
     Near<ob_obinst> object_;
 };
 
+// The same for the length of an access: it ends nothing.
+class KeptObject : public HeldObject {
+public:
+    using HeldObject::HeldObject;
+    ~KeptObject() { letGo(); }
+};
+
 }   // namespace instances
