@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <string>
+#include <utility>
+
+#include "platform/within_memory.h"
 
 namespace platform {
 
@@ -39,13 +42,7 @@ int32_t keyNamed(const std::string& name) {
     return codeOf(keys, name);
 }
 
-}   // namespace
-
-int32_t shortcutNamed(std::string_view text) {
-    const size_t tab = text.find('\t');
-    if (tab == text.npos) return 0;
-    std::string rest(text.substr(tab + 1));
-    std::ranges::transform(rest, rest.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; });
+int32_t shortcutOf(std::string rest) {   // in small letters
     int32_t held = 0;
     for (size_t sign = rest.find('+'); sign != rest.npos && sign + 1 < rest.size(); sign = rest.find('+')) {
         const int32_t modifier = codeOf(modifiers, rest.substr(0, sign));
@@ -57,6 +54,18 @@ int32_t shortcutNamed(std::string_view text) {
     // Without Ctrl or Alt, letters are typed into fields.
     const bool isTyped = (key >= 32 && key <= 40) || (key >= '0' && key <= 'Z') || key >= 187;
     return !key || (isTyped && !(held & (256 | 512))) ? 0 : key | held;
+}
+
+}   // namespace
+
+int32_t shortcutNamed(std::string_view text) {
+    const size_t tab = text.find('\t');
+    if (tab == text.npos) return 0;
+    return withinMemory(0, [&] {
+        std::string keys(text.substr(tab + 1));
+        std::ranges::transform(keys, keys.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; });
+        return shortcutOf(std::move(keys));
+    });
 }
 
 }   // namespace platform
