@@ -198,6 +198,18 @@ TEST(InterruptedTyping, GivesTheValueThatIsTyped) {
     }
 }
 
+// Such as the day, where a timetable shows the time alone.
+TEST(InterruptedTyping, LeavesWhatTheMaskDoesNotShow) {
+    for (const auto& [mask, typed, item] : {std::tuple{"hh:mm", "18:21", "2027-04-05 18:21:00"},
+                                            {"dd.mm.yyyy", "8.11.2026", "2026-11-08 08:15:00"},
+                                            {"dd.mm.yy hh:mm", "8.11.26 9:30", "2026-11-08 09:30:00"}}) {
+        const Typist typist(std::string("type=datetime edit.mask='") + mask + "'");
+        typist.enter("2027-04-05 08:15:00");
+        typist.type(typed);
+        EXPECT_EQ(typist.leave().first, item) << mask;
+    }
+}
+
 // Behind a whole date or time that was taken over meanwhile, and not behind one that is still being typed.
 TEST(InterruptedTyping, GoesOnWithTheNextDate) {
     for (const auto& [column, first, next, item] :

@@ -1,6 +1,7 @@
 #include "control/field_mask.h"
 
 #include <optional>
+#include <tuple>
 
 #include "conversion.h"
 #include "toolkit/controls.h"
@@ -78,6 +79,23 @@ std::string FieldMask::text(const char* data) const {
     return text;
 }
 
+// What the mask doesn't show stays as the item has it: the century under DD.MM.YY, and under HH:MM the day.
+SH_TIME FieldMask::withUnseen(const SH_TIME& typed, const SH_TIME& item) const {
+    SH_TIME all = typed;
+    const auto keep = [&](SH_TIME changed) {
+        if (shows(&changed)) all = changed;
+    };
+    SH_TIME century = typed, day = item, time = item;
+    if ((typed.year - item.year) % 100 == 0) century.year = item.year;
+    keep(century);
+    std::tie(day.hour, day.minute, day.second, day.microseconds) =
+        std::tie(all.hour, all.minute, all.second, all.microseconds);
+    keep(day);
+    std::tie(time.year, time.month, time.day) = std::tie(all.year, all.month, all.day);
+    keep(time);
+    return all;
+}
+
 // As a person would write it without the mask.
 View::Typed FieldMask::asShown(const Value& item) const {
     void* const data = KZE_FmtGetData(field_);   // null: there is no value
@@ -95,10 +113,8 @@ View::Typed FieldMask::asShown(const Value& item) const {
         if (typed.isCut) {
             typed.text = typed.shown;
         } else if (time) {
-            SH_TIME likeItem = *time;   // under DD.MM.YY the century isn't seen: it stays that of the item
-            if (isTime(item.type) && !item.isNull && (time->year - item.time.year) % 100 == 0)
-                likeItem.year = item.time.year;
-            typed.text = typedText(Value::of(shows(&likeItem) ? likeItem : *time, own));
+            typed.text =
+                typedText(Value::of(isTime(item.type) && !item.isNull ? withUnseen(*time, item.time) : *time, own));
         }
     }
     // The item may have more digits, or seconds, than are shown: they stay when the typing is taken back.

@@ -30,6 +30,7 @@ private:
     void showText(const std::string& text);
     std::string text(const char* data) const;
     bool shows(const void* value) const;
+    SH_TIME withUnseen(const SH_TIME& typed, const SH_TIME& item) const;
 
     ShortMemory memory_;   // of the control
     HWND field_ = 0;
