@@ -43,6 +43,7 @@ private:
     std::vector<std::string> steps_;   // the name after each character
     uint32_t typedAt_ = 0;
     bool isQuick_ = false;
+    bool isUnknown_ = false;   // no item has the name that is typed: a blank in it marks none
     uint8_t departures_ = 0;   // until then
 };
 

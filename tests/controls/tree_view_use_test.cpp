@@ -436,6 +436,10 @@ TEST_F(Trees, HaveCheckBoxes) {
     fill({"Anna Berg"});
     typeText("Anna B");
     EXPECT_EQ(isChecked("Anna Berg"), 0u);
+    press({VK_ESCAPE});
+    typeText("Annette");   // isn't there
+    press({VK_SPACE});
+    EXPECT_EQ(isChecked("Anna Berg"), 0u);
 }
 
 TEST_F(Trees, OpenOneBranchAtATime) {
