@@ -469,9 +469,11 @@ TEST_F(Stores, FilesKeepEveryValue) {
         end for
         // Where nothing marks the ends of a text, it has no signs that would end its field.
         store.SetItem(1, 1, "a;b~nc")
+        store.SetItem(1, 4, 38.42)
         store.SaveAsAscii("own.csv", ";", "")
         other.Reset()
         other.ImportFile("own.csv", 2, 2)
+        if other.GetItemDecimal(1, 4) <> 38.42 then return other.GetItemString(1, 4)
         return other.GetItemString(1, 1))";
     const std::initializer_list<OwnRegion::Setting> countries[] = {
         {},

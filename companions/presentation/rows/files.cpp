@@ -100,8 +100,9 @@ bool saveText(Presentation& presentation, const char* file, const std::string& s
               const std::string& lineEnd, bool withHeadings) {
     const Rows& rows = *presentation.rows;
     std::string out;
-    // Readers find out by what separates the fields whether these are commas or semicolons.
-    const std::string special = quote + separator + (separator == "," || separator == ";" ? ",;\t" : "") + "\r\n";
+    // Readers find out whether commas or semicolons separate the fields, by those that stand in no quotes.
+    const bool isTold = !quote.empty() && (separator == "," || separator == ";");
+    const std::string special = quote + separator + (isTold ? ",;\t" : "") + "\r\n";
     const auto put = [&](std::string value, bool isLast) {
         const bool isSpecial = value.find_first_of(special) != value.npos;
         if (isSpecial && quote.empty())
