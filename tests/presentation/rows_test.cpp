@@ -470,6 +470,7 @@ TEST_F(Stores, FilesKeepEveryValue) {
         // Where nothing marks the ends of a text, it has no signs that would end its field.
         store.SetItem(1, 1, "a;b~nc")
         store.SetItem(1, 4, 38.42)
+        store.SaveAsAscii("own.txt", " ", "")   // comes to its end
         store.SaveAsAscii("own.csv", ";", "")
         other.Reset()
         other.ImportFile("own.csv", 2, 2)

@@ -106,7 +106,8 @@ bool saveText(Presentation& presentation, const char* file, const std::string& s
     const auto put = [&](std::string value, bool isLast) {
         const bool isSpecial = value.find_first_of(special) != value.npos;
         if (isSpecial && quote.empty())
-            for (size_t at = 0; (at = value.find_first_of(special, at)) != value.npos;) value[at] = ' ';
+            for (size_t at = 0; (at = value.find_first_of(special, at)) != value.npos;)
+                value[at] = separator.find(' ') == separator.npos ? ' ' : '_';
         if (isSpecial && !quote.empty()) {
             out += quote;
             for (size_t at = 0; at < value.size();) {
