@@ -221,8 +221,8 @@ private:
     FoundField find(ob_class_hndl type, const std::string& name) const {
         return findField(session_, names_.group, type, name.c_str(), nullptr);
     }
-    uint16_t fieldType(ob_class_hndl type, const std::string& name,
-                       int32_t* isArray) const {   // `type_none` without one
+    // Its type; `type_none` without one.
+    uint16_t fieldType(ob_class_hndl type, const std::string& name, int32_t* isArray) const {
         const FoundField found = find(type, name);
         if (isArray) *isArray = found.isArray;
         return found.index == no_symbol ? uint16_t{type_none} : found.type;

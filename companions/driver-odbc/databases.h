@@ -69,8 +69,8 @@ struct Database {
     // Where Anna may be equal to anna: what stands behind `=` to find that very text, with `$` for its marker.
     const char* exactText = nullptr;
     const char* rowLock = nullptr;   // ends a query whose rows nobody else is to change until the transaction ends
-    const char* fileLock =
-        nullptr;   // a statement that runs before such a query, where the database knows no `for update`
+    // A statement that runs before such a query, where the database knows no `for update`.
+    const char* fileLock = nullptr;
     const char* defaultRow = nullptr;   // in place of `default values`
     const char* lastKey = nullptr;      // asks for the key that the last new row got
     const char* newRow = nullptr;       // the condition that finds the row which was inserted last
