@@ -310,6 +310,17 @@ void Display::show(HWND window, State state) try {
 } catch (const std::exception&) {
 }
 
+// Whoever goes on typing in another program has the keys there: what a timer opens meanwhile only shows itself. A program that is just
+// starting, or has itself closed the window in which somebody worked, may ask for them.
+bool Display::isPersonElsewhere() {
+    const auto left = focus_ ? nullptr : find(active_);
+    if (!left || !left->isMapped) return false;
+    const auto active = connection_.property(connection_.screen->root, "_NET_ACTIVE_WINDOW", 1);
+    if (!active || xcb_get_property_value_length(active.get()) < static_cast<int>(sizeof(xcb_window_t))) return false;
+    const xcb_window_t window = *static_cast<const xcb_window_t*>(xcb_get_property_value(active.get()));
+    return window && !numberOf(window);
+}
+
 void Display::map(ShownWindow& shown) {
     if (const auto owner = isPopup(shown) && shown.look.owner ? find(shown.look.owner) : nullptr;
         owner && owner->window) {
@@ -323,8 +334,12 @@ void Display::map(ShownWindow& shown) {
             foundAt(shown.look.owner, *owner, real->dst_x, real->dst_y);
         }
     }
-    if (const uint32_t time = connection_.time; time && !isPopup(shown))
-        connection_.setProperty(shown.window, "_NET_WM_USER_TIME", XCB_ATOM_CARDINAL, 32, &time, 1);
+    if (!isPopup(shown)) {
+        const bool isElsewhere = isPersonElsewhere();
+        const uint32_t time = isElsewhere ? 0 : connection_.time;   // 0: the window doesn't want the keys
+        if (time || isElsewhere)
+            connection_.setProperty(shown.window, "_NET_WM_USER_TIME", XCB_ATOM_CARDINAL, 32, &time, 1);
+    }
     std::vector<xcb_atom_t> states;   // the window manager writes and erases them later
     if (shown.look.modal) states.push_back(connection_.atom("_NET_WM_STATE_MODAL"));
     if (shown.look.topmost) states.push_back(connection_.atom("_NET_WM_STATE_ABOVE"));
@@ -380,6 +395,7 @@ void Display::raise(HWND window) try {
 void Display::activate(HWND window) try {
     with(window, [this, window](ShownWindow& shown) {
         if (!shown.isMapped) return;
+        if (isPersonElsewhere()) return changeState(shown, "_NET_WM_STATE_DEMANDS_ATTENTION", true);
         active_ = window;
         constexpr uint32_t from_application = 1;
         const auto before = find(focus_);

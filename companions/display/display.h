@@ -90,6 +90,7 @@ private:
     void wakeManager(ShownWindow& shown);
     void followManager(ShownWindow& shown);
     void foundAt(HWND window, ShownWindow& shown, int32_t x, int32_t y);
+    bool isPersonElsewhere();
     void map(ShownWindow& shown);
     void keepInFront(const ShownWindow& owner);
     void unmap(ShownWindow& shown);

@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
 # news_during_questions.sh KZ: a window with news that a timer opens while a question is open keeps nobody from working on afterwards.
-# The window manager knows that it waits for nothing any more.
+# The window manager knows that it waits for nothing any more. And whoever works in another program has the keys there.
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
@@ -26,9 +26,19 @@ event ask.Clicked ()
    Open(question)
    name.SetFocus()
 end event
+type later from PushButton within main
+   string Text = "&Later"
+end type
+event later.Clicked ()
+   Timer(1, main)
+end event
 event Timer ()
    GraphicObject typing
    Timer(0)
+   if not IsValid(question) then
+      MessageBox("Late news", "Seen?")
+      return
+   end if
    typing = GetFocus()
    Open(news, main)
    dynamic typing.SetFocus()
@@ -65,7 +75,17 @@ xdotool key Escape
 await has_focus Desk
 sleep 0.5                                         # the window manager may still think otherwise
 has_focus Desk || fail "the news has the keyboard"
-xdotool key o n Return
+xdotool key o n Return alt+l
+xmessage -title Other other &
+other=$!
+await has_focus Other
+await xdotool search --onlyvisible --name "^Late news$"
+sleep 0.5
+has_focus Other || fail "the news has taken the keyboard from another program"
+kill $other
+await has_focus "Late news"
+xdotool key Return
+await has_focus Desk
 xdotool key alt+F4
 wait $running
 diff "$folder/program" <(echo on)
