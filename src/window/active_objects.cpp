@@ -83,6 +83,12 @@ FN_CTLDATA* FN_CtlFromHwnd(HWND window) {
     return window ? nearPointer<FN_CTLDATA>(GetPropA(window, window_layer::descriptorProperty())) : nullptr;
 }
 
+FN_CTLDATA* controlAround(HWND window) {
+    for (; window; window = GetParent(window))
+        if (FN_CTLDATA* control = FN_CtlFromHwnd(window)) return control;
+    return nullptr;
+}
+
 FN_CTLDATA* FN_CtlFromInst(obThis* session, ob_obinst* instance) {
     if (!instance || instance->isRemote()) return nullptr;
     const auto& all = listOf(session);

@@ -27,6 +27,7 @@ FN_CTLDATA* FN_ActObjFindHwnd(obThis* session, HWND window);   // null when it i
 int32_t FN_ActObjHasHwnd(obThis* session, HWND window);
 FN_CTLDATA* FN_ActObjCheck(obThis* session, FN_CTLDATA* control);   // null when it has gone
 FN_CTLDATA* FN_CtlFromHwnd(HWND window);                            // of any session; null for another window
+FN_CTLDATA* controlAround(HWND window);                             // that one, or the nearest one around it
 FN_CTLDATA* FN_CtlFromInst(obThis* session, ob_obinst* instance);   // null while it isn't open, and for null
 obThis* FN_RtFromHwnd(HWND window);
 FN_RUNTIME_DATA* FN_RtDataFromHwnd(HWND window);

@@ -53,10 +53,6 @@ struct LabelData : FN_CTLDATA::Data {
     bool showsFocus = false, isEngravedDisabled = false;
     const char* link = nullptr;
 };
-struct LabelState : FN_CTLDATA::State {
-    std::string text;   // as last set through its window
-    bool hasText = false;
-};
 
 // ---- fields
 

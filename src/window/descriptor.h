@@ -35,6 +35,7 @@ struct FN_CTLDATA {
 
     FN_SYSCLASS type() const { return systemClass; }
     FN_CTLKIND kind() const { return controlClass ? controlClass->kind : kind_other; }
+    HWND applicationWindow() const { return systemClass == class_window ? window : parent; }   // itself, or around it
 
     FN_SYSCLASS systemClass = class_none;
     const ControlClass* controlClass = nullptr;   // null only before it is filled
@@ -72,11 +73,11 @@ struct FN_CTLDATA {
 
 // The class's own records. Call them only after the class is known.
 template <class Record>
-Record& dataOf(FN_CTLDATA& control) {
+Record& dataOf(const FN_CTLDATA& control) {
     return static_cast<Record&>(*control.data);
 }
 template <class Record>
-Record& stateOf(FN_CTLDATA& control) {
+Record& stateOf(const FN_CTLDATA& control) {
     return static_cast<Record&>(*control.state);
 }
 

@@ -48,7 +48,7 @@ protected:
         chosen.classId = Kind::about.id;
         EXPECT_EQ(KZROI_ControlInsertFromDialogResult(object(), &chosen, 0), 0);
     }
-    KZROICONTROL* object() { return FN_OleControlOf(application.session(), application.control("due")->instance); }
+    KZROICONTROL* object() { return ole::controlOf(application.session(), application.control("due")->instance); }
     HWND inner() { return GetWindow(application.window("due"), GW_CHILD); }
     void clickCell(int32_t row, int32_t column) {   // of the calendar
         RECT all;
@@ -161,7 +161,7 @@ TEST(ToolsOfControls, StandAboveTheSheets) {
             chosen.isControl = true;
             chosen.isNew = false;
             chosen.classId = ToolsControl::about.id;
-            KZROICONTROL* const control = FN_OleControlOf(application.session(), application.control("due")->instance);
+            KZROICONTROL* const control = ole::controlOf(application.session(), application.control("due")->instance);
             EXPECT_EQ(KZROI_ControlInsertFromDialogResult(control, &chosen, 0), 0);
             before = placeOfArea();
             EXPECT_EQ(KZROI_ControlUIActivate(control), 0);

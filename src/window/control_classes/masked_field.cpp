@@ -88,7 +88,7 @@ CONTROL_PROCEDURE(FN_EditMaskWnd) {
     if (message.number == WM_NCDESTROY) return endField(message);
     if (message.number != WM_SETTEXT || !believed_values::canBePassedOn(message.window, message.number, message.value))
         return answerLine(message);
-    FN_CtlSetTextCopy(message.window, reinterpret_cast<const char*>(message.value), MaskedField::Text);
+    FN_CtlSetTextField(message.window, reinterpret_cast<const char*>(message.value));
     const intptr_t answer = message.byEvent(FN_EmToToken);
     SendMessageA(message.window, EM_SETMODIFY, 1, 0);
     return answer;

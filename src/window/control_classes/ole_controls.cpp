@@ -87,7 +87,7 @@ void release(obThis* session, FN_CTLDATA& control) {
 bool draw(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
     if (!isToBePainted(item)) return false;
     const HWND window = control.window;
-    if (KZROICONTROL* const object = stateOf<OleControlState>(control).control) {
+    if (KZROICONTROL* const object = FN_OleObjectOf(&control)) {
         const ROIDRAWINFO info{item.context, item.place, GetParent(window), window};
         KZROI_ControlShow(object, &info);
     }
@@ -97,29 +97,25 @@ bool draw(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
 
 // ---- a script changes them
 
-KZROICONTROL* objectOf(FN_CTLDATA* control) {
-    return stateOf<OleControlState>(*control).control;
-}
-
 void className(obThis* session, FN_CTLDATA* control, uint32_t field) {
     FN_CtlRefill(session, control);
     const auto* name = static_cast<const char*>(ob_get_ptr_field(session, control->instance, field));
-    KZROI_ControlSetDisplayName(objectOf(control), name ? name : "");
+    KZROI_ControlSetDisplayName(FN_OleObjectOf(control), name ? name : "");
 }
 
 void dropTarget(obThis* session, FN_CTLDATA* control, uint32_t field) {
     FN_CtlRefill(session, control);
-    KZROI_ControlSetIsDropTarget(objectOf(control), isSet(session, control, field));
+    KZROI_ControlSetIsDropTarget(FN_OleObjectOf(control), isSet(session, control, field));
 }
 
 template <int32_t (*set)(KZROICONTROL*, int32_t)>
 void setting(obThis* session, FN_CTLDATA* control, uint32_t field) {
     FN_CtlRefill(session, control);
-    set(objectOf(control), numberOf(session, control, field));
+    set(FN_OleObjectOf(control), numberOf(session, control, field));
 }
 
 void visible(obThis* session, FN_CTLDATA* control, uint32_t field) {
-    KZROICONTROL* const object = objectOf(control);
+    KZROICONTROL* const object = FN_OleObjectOf(control);
     int32_t isInvisible = 0;
     if (object) KZROI_ControlGetInvisibleAtRuntime(object, &isInvisible);
     if (isInvisible) {
@@ -163,7 +159,8 @@ static_assert(control_classes::haveRows<OleDocumentControl, document_changes>())
 template <FieldAction act>
 void thenTell(obThis* session, FN_CTLDATA* control, uint32_t field) {
     act(session, control, field);
-    if (FN_ActObjCheck(session, control)) KZROI_ControlAttributeChanged(objectOf(control), static_cast<int32_t>(field));
+    if (FN_ActObjCheck(session, control))
+        KZROI_ControlAttributeChanged(FN_OleObjectOf(control), static_cast<int32_t>(field));
 }
 template <FieldAction act>
 void refillThenTell(obThis* session, FN_CTLDATA* control, uint32_t field) {

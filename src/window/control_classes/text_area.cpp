@@ -76,7 +76,7 @@ static_assert(control_classes::haveRows<TextArea, changes>());
 
 CONTROL_PROCEDURE(FN_MultiLineEditWnd) {
     const FN_CTLDATA* control = message.control();
-    const bool takesEnter = control && static_cast<const TextAreaData&>(*control->data).takesEnter;
+    const bool takesEnter = control && dataOf<TextAreaData>(*control).takesEnter;
     const auto hasDefault = [&] { return FN_WndHasDefaultButton(message.window) != 0; };
     switch (message.number) {
     case WM_SETFOCUS: FN_CtlSetImeMode(message.window, TextArea::InputMode); break;

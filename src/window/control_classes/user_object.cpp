@@ -159,7 +159,7 @@ void scroll(const Message& message) {
 
 // A page that is not the chosen one is hidden, and its object remains visible.
 bool isHiddenByOwner(const FN_CTLDATA* control) {
-    return control && control->state && static_cast<const UserObjectState&>(*control->state).isTabPage;
+    return control && control->state && stateOf<UserObjectState>(*control).isTabPage;
 }
 
 }   // namespace

@@ -13,7 +13,6 @@
 using namespace control_messages;
 using system_classes::CheckButton;
 using system_classes::DraggableObject;
-using system_classes::TextField;
 
 namespace {
 
@@ -28,10 +27,6 @@ struct Object {
     }
     explicit operator bool() const { return instance != nullptr; }
     void set(uint32_t field, int32_t value) const { ob_set_int_field(session, instance, field, value); }
-    void setText(uint32_t field, const char* text) const {
-        ob_set_ptr_field(session, instance, field, kzstg_strdup(session->heap, text, session->lvalue_pool));
-        control->text = static_cast<const char*>(ob_get_ptr_field(session, instance, field));   // the old one is gone
-    }
 };
 
 }   // namespace
@@ -111,19 +106,12 @@ void FN_CtlSetIntField(HWND window, uint32_t field, int32_t value) {
     if (object.control->type() == class_check_button) object.set(CheckButton::Undecided, value == 2);
 }
 
-void FN_CtlSetTextField(HWND window, const char* text) {
-    if (const Object object(window); object) object.setText(TextField::Text, text);
-}
-
-void FN_CtlSetTextCopy(HWND window, const char* text, uint32_t field) {
+void FN_CtlSetTextField(HWND window, const char* text, uint32_t field) {
     const Object object(window);
     if (!object) return;
-    if (object.control->type() == class_label || object.control->type() == class_link_label) {
-        auto& label = stateOf<LabelState>(*object.control);
-        label.text = text ? text : "";
-        label.hasText = true;
-    }
-    object.setText(field, text ? text : "");
+    ob_set_ptr_field(object.session, object.instance, field,
+                     kzstg_strdup(object.session->heap, text ? text : "", object.session->lvalue_pool));
+    object.control->text = static_cast<const char*>(ob_get_ptr_field(object.session, object.instance, field));
 }
 
 // ---- the parent

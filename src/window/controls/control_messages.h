@@ -66,8 +66,7 @@ void FN_CtlMoved(HWND window, uint32_t fieldX, uint32_t fieldY);
 void FN_CtlSized(HWND window, uint32_t fieldWidth, uint32_t fieldHeight);
 void FN_CtlShown(HWND window, uint32_t field, int32_t shown);
 void FN_CtlSetIntField(HWND window, uint32_t field, int32_t value);
-void FN_CtlSetTextField(HWND window, const char* text);
-void FN_CtlSetTextCopy(HWND window, const char* text, uint32_t field);   // of a label, which has its text itself
+void FN_CtlSetTextField(HWND window, const char* text, uint32_t field = system_classes::TextField::Text);
 
 void FN_CtlNotifyParent(HWND window, uint32_t code);   // by WM_COMMAND; dispatch.h has the codes
 

@@ -14,7 +14,7 @@ const char* previousProcedure() {   // a property of the window
 
 WNDPROC procedureFor(const FN_CTLDATA& control) {
     if (control.type() != class_user_object) return control.controlClass->procedure;
-    switch (static_cast<const UserObjectData&>(*control.data).type) {
+    switch (dataOf<UserObjectData>(control).type) {
     case UserObjectType::custom: return nullptr;
     case UserObjectType::external: return FN_UserExternalWnd;
     case UserObjectType::vbx: return FN_UserVBXWnd;

@@ -62,9 +62,8 @@ void tell(HWND window, Step step) {
 
 // What lies under the pointer, and belongs to the application.
 FN_CTLDATA* controlAt(obThis* session, POINT point) {
-    for (HWND window = platform::windowSeenAt(point); window; window = GetParent(window))
-        if (FN_CTLDATA* control = FN_CtlFromHwnd(window)) return control->session == session ? control : nullptr;
-    return nullptr;
+    FN_CTLDATA* control = controlAround(platform::windowSeenAt(point));
+    return control && control->session == session ? control : nullptr;
 }
 
 // A title bar or a border takes nothing.

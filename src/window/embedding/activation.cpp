@@ -36,13 +36,12 @@ uint32_t closingMessage() {   // sent to all that lies in a window before it clo
 }
 
 OleControlState* objectStateOf(HWND window) {
-    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     return control && control->kind() == kind_ole && control->state ? &stateOf<OleControlState>(*control) : nullptr;
 }
 
 KZROICONTROL* objectIn(HWND window) {   // null for none
-    const OleControlState* state = objectStateOf(window);
-    return state ? state->control : nullptr;
+    return FN_OleObjectOf(FN_CtlFromHwnd(window));
 }
 
 void showToolbars(HWND frame, bool show) {
@@ -79,7 +78,7 @@ int32_t FN_OleActivate(KZROICONTROL* control, int32_t activation, const MSG* mes
 
 int32_t FN_OleDoDragDrop(obThis* session, ob_obinst* instance) {
     constexpr int32_t no_native_object = -99, not_of_controls = -9;
-    KZROICONTROL* const control = FN_OleControlOf(session, instance);
+    KZROICONTROL* const control = ole::controlOf(session, instance);
     if (!control) return no_native_object;
     if (systemClassOf(session, instance) == class_ole_control) return not_of_controls;
     return static_cast<int16_t>(KZROI_ControlDoDragDrop(control));
@@ -143,9 +142,7 @@ void FN_OleInPlaceActivated(obThis* session, HWND control, bool active) {
 
 void FN_OleFocusLost(obThis* session, HWND control) {
     const HWND focus = GetFocus(), document = platform::sheetAround(control), other = platform::sheetAround(focus);
-    HWND around = focus;
-    while (around && !FN_CtlFromHwnd(around)) around = GetParent(around);
-    const FN_CTLDATA* const taker = FN_CtlFromHwnd(around);
+    const FN_CTLDATA* const taker = controlAround(focus);
     // The object's own tools lie in the window itself. And the sheets' area has the focus on the way to another sheet.
     const bool isControl = taker && taker->type() != class_window && taker->type() != class_sheet_area;
     if (isControl && (other == document || other == platform::topLevelAround(control)))
@@ -269,7 +266,7 @@ void FN_OleControlUsed(const MSG& message) {
     const HWND window = message.window;
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     KZROICONTROL* const object = objectIn(window);
-    if (!object || stateOf<OleControlState>(const_cast<FN_CTLDATA&>(*control)).isDesigned) return;
+    if (!object || stateOf<OleControlState>(*control).isDesigned) return;
     const ole::HeldControl held(*object);
     if (control->type() == class_ole_document) {
         if (message.message != WM_LBUTTONDBLCLK) return;

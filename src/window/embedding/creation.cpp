@@ -12,8 +12,8 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
+#include "platform/hand_out.h"
 #include "platform/resources.h"
-#include "platform/text.h"
 #include "toolkit/window.h"
 #include "window/control_data.h"
 #include "window/embedding/control_site.h"
@@ -25,13 +25,6 @@ using namespace system_classes;
 namespace {
 
 constexpr uint32_t product_name = 325;
-
-template <size_t size>
-void copyText(char (&out)[size], std::string_view text) {
-    const size_t length = std::min(text.size(), size - 1);
-    std::memcpy(out, text.data(), length);
-    out[platform::wholeCharacters(out, static_cast<uint32_t>(length))] = '\0';
-}
 
 std::string objectName(FN_CTLDATA& descriptor) {
     const char* name = dataOf<OleControlData>(descriptor).className;
@@ -101,8 +94,8 @@ void FN_OleControlCreate(obThis* session, FN_CTLDATA& descriptor) {
     ++partOf<SessionObjects>(session).count;
 
     ROICONTROLCREATEINFO info{};
-    copyText(info.objectName, objectName(descriptor));
-    copyText(info.applicationName, applicationName(session));
+    platform::handOutCut(objectName(descriptor), info.objectName, sizeof info.objectName);
+    platform::handOutCut(applicationName(session), info.applicationName, sizeof info.applicationName);
     info.session = session;
     info.instance = &descriptor.instance;
     info.site = site;
@@ -132,6 +125,7 @@ void FN_OleControlCreate(obThis* session, FN_CTLDATA& descriptor) {
     }
 }
 
-KZROICONTROL* FN_OleControlOf(obThis* session, ob_obinst* instance) {
-    return ole::controlOf(session, instance);
+KZROICONTROL* FN_OleObjectOf(const FN_CTLDATA* control) {
+    return control && control->kind() == kind_ole && control->state ? stateOf<OleControlState>(*control).control
+                                                                    : nullptr;
 }

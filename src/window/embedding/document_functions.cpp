@@ -26,7 +26,7 @@ constexpr int32_t no_native_object = -99;
 class Called {
 public:
     explicit Called(obThis* session)
-        : session_(session), object_(session, calledObject(session)), control_(FN_OleControlOf(session, object_)) {
+        : session_(session), object_(session, calledObject(session)), control_(ole::controlOf(session, object_)) {
         if (control_) control_->hold();
     }
     ~Called() {

@@ -28,46 +28,31 @@ bool isMouse(uint32_t message) {
     return message >= WM_MOUSEMOVE && message <= WM_MBUTTONDBLCLK;
 }
 
-FN_CTLDATA* controlAround(HWND window) {   // the nearest one with a descriptor
-    for (; window; window = GetParent(window))
-        if (FN_CTLDATA* control = FN_CtlFromHwnd(window)) return control;
-    return nullptr;
-}
-
 bool isActiveX(const FN_CTLDATA* control) {
     return control && control->type() == class_ole_control;
-}
-KZROICONTROL* objectOf(const FN_CTLDATA* control) {
-    return stateOf<OleControlState>(const_cast<FN_CTLDATA&>(*control)).control;
 }
 
 // The object in place that has its window there: also a document, whose window lies beside its control.
 KZROICONTROL* objectWith(obThis* session, const FN_CTLDATA* around, HWND window) {
-    if (isActiveX(around)) return objectOf(around);
-    const FN_CTLDATA* control = FN_CtlFromHwnd(partOf<SessionObjects>(session).inPlace);
-    KZROICONTROL* const object = control && control->kind() == kind_ole ? objectOf(control) : nullptr;
+    if (isActiveX(around)) return FN_OleObjectOf(around);
+    KZROICONTROL* const object = FN_OleObjectOf(FN_CtlFromHwnd(partOf<SessionObjects>(session).inPlace));
     const HWND own = object ? object->inPlace.window : 0;
     return own && (own == window || IsChild(own, window)) ? object : nullptr;
 }
 
 // What the control has no use for leads on from there as from any other one: Tab, Enter and Escape.
 bool leadsOn(const MSG& message, const FN_CTLDATA& control) {
-    KZROICONTROL* const object = objectOf(&control);
-    int32_t isWanted = 0;
-    switch (message.word) {
-    case VK_TAB: isWanted = SendMessageA(message.window, WM_GETDLGCODE, 0, 0) & DLGC_WANTTAB; break;
-    case VK_RETURN: KZROI_ControlEatsReturn(object, &isWanted); break;
-    case VK_ESCAPE: KZROI_ControlEatsEscape(object, &isWanted); break;
-    default: return false;
-    }
-    if (isWanted) return false;
+    const uintptr_t key = message.word;
+    if (key != VK_TAB && key != VK_RETURN && key != VK_ESCAPE) return false;
+    if (key == VK_TAB && SendMessageA(message.window, WM_GETDLGCODE, 0, 0) & DLGC_WANTTAB) return false;
+    if (FN_OleEats(&control, key)) return false;
     return FN_CtlKeyDown(control.window, message.message, message.word, message.value) || !IsWindow(message.window);
 }
 
 // A click beside the object: it leaves. Tools and the frame of a document are its own, though they lie in the application's window.
 // False when the click isn't to arrive: it met a control, and what is typed in another one was refused.
 bool pressed(const MSG& message, FN_CTLDATA& clicked, obThis* session) {
-    const HWND window = clicked.window, around = clicked.type() == class_window ? window : clicked.parent;
+    const HWND window = clicked.window, around = clicked.applicationWindow();
     const bool isForeign = clicked.type() == class_window && message.window != window;
     if (isForeign) return true;
     const bool getsFocus = isActiveX(&clicked) && message.window != window && !hasFocus(window);
@@ -93,8 +78,15 @@ uint32_t eventOf(uint32_t message) {
 
 bool FN_OleTakesFocus(const FN_CTLDATA& control) {
     int32_t takesFocus = 1;
-    if (isActiveX(&control)) KZROI_ControlGetOKToSetFocus(objectOf(&control), &takesFocus);
+    if (isActiveX(&control)) KZROI_ControlGetOKToSetFocus(FN_OleObjectOf(&control), &takesFocus);
     return takesFocus;
+}
+
+bool FN_OleEats(const FN_CTLDATA* control, uintptr_t key) {
+    int32_t eats = 0;
+    if (isActiveX(control) && key == VK_RETURN) KZROI_ControlEatsReturn(FN_OleObjectOf(control), &eats);
+    if (isActiveX(control) && key == VK_ESCAPE) KZROI_ControlEatsEscape(FN_OleObjectOf(control), &eats);
+    return eats;
 }
 
 bool FN_OleKeysTaken(HWND taker, HWND from) {
@@ -102,7 +94,7 @@ bool FN_OleKeysTaken(HWND taker, HWND from) {
     if (!isActiveX(left) || left->window == from || left->window == taker) return true;
     const HWND window = left->window;
     obThis* const session = left->session;
-    if (KZROICONTROL* const object = objectOf(left)) KZROI_ControlUIDeactivate(object);
+    if (KZROICONTROL* const object = FN_OleObjectOf(left)) KZROI_ControlUIDeactivate(object);
     FN_CtlNotifyParent(window, button_left);
     FN_OleRsDeactivate(session);
     return GetFocus() == taker;

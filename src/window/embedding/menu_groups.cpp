@@ -4,9 +4,11 @@
 #include <cstring>
 
 #include "objmgr/instances/instance_fields.h"
+#include "platform/hand_out.h"
 #include "platform/text.h"
 #include "toolkit/menu.h"
 #include "toolkit/sheets.h"
+#include "window/active_objects.h"
 #include "window/embedding/ole_controls.h"
 #include "window/menus/menu_items.h"
 
@@ -34,12 +36,9 @@ void FN_OleMenuGroups(obThis* session, HWND control, ROIMENUGROUP* out) {
     constexpr uint32_t low_byte = 0xFF;
     for (const MenuItem* item : keptItems(session, control)) {
         const auto position = static_cast<uint32_t>(positionInMenu(*item));
-        const std::string_view text(item->text ? item->text : "");
         out->menu = item->popup;
         out->state = GetMenuState(item->menu, position, MF_BYPOSITION) & low_byte & ~MF_POPUP;
-        const size_t length = std::min(text.size(), sizeof out->text - 1);
-        std::memcpy(out->text, text.data(), length);
-        out->text[platform::wholeCharacters(out->text, static_cast<uint32_t>(length))] = '\0';
+        platform::handOutCut(item->text ? item->text : "", out->text, sizeof out->text);
         out->merge = ob_get_int_field(session, item->instance, system_classes::Menu::MergePlace);
         ++out;
     }

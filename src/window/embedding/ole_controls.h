@@ -19,7 +19,7 @@ void FN_OleSiteCreate(FN_CTLDATA& descriptor, obThis* session, IROIControlSite**
 void FN_OleControlCreate(obThis* session, FN_CTLDATA& descriptor);
 int32_t FN_OleStoredDataLoad(obThis* session, FN_CTLDATA& descriptor, const char* library, const char* group,
                              int32_t index);
-KZROICONTROL* FN_OleControlOf(obThis* session, ob_obinst* instance);   // null for none
+KZROICONTROL* FN_OleObjectOf(const FN_CTLDATA* control);   // null for none, and for controls of all other classes
 
 // ---- in place. `window` is whose objects are to leave; 0 for all
 
@@ -31,7 +31,8 @@ void FN_OleFocusLost(obThis* session, HWND control);         // by the window of
 HWND FN_OlePointInIPWindow(obThis* session, POINT screen);   // the object's window there; 0 for none
 void FN_OleResizeBorder(obThis* session, bool ofFrame);
 void FN_OleWindowActivated(obThis* session, HWND window, bool isFrame, bool active);
-bool FN_OleTakesFocus(const FN_CTLDATA& control);   // true for controls of all other classes
+bool FN_OleTakesFocus(const FN_CTLDATA& control);            // true for controls of all other classes
+bool FN_OleEats(const FN_CTLDATA* control, uintptr_t key);   // Enter or Escape; false for controls of all other classes
 // A control of the window has got the keys from `from`, by whatever way: if that is a part of an ActiveX control, it leaves, and its scripts
 // hear of that. False when they have sent the keys elsewhere.
 bool FN_OleKeysTaken(HWND taker, HWND from);

@@ -44,9 +44,7 @@ std::optional<RECT> placeOf(HWND control, const KZROICONTROL& object, HWND print
 
 void FN_OlePrint(HWND window, HWND printed, HDC page, const RECT& paper) {
     const FN_CTLDATA* const control = FN_CtlFromHwnd(window);
-    KZROICONTROL* const object = control && control->type() == class_ole_document
-                                     ? stateOf<OleControlState>(const_cast<FN_CTLDATA&>(*control)).control
-                                     : nullptr;
+    KZROICONTROL* const object = control && control->type() == class_ole_document ? FN_OleObjectOf(control) : nullptr;
     if (const auto place = object ? placeOf(window, *object, printed) : std::nullopt) {
         const RECT whole = platform::windowPlace(printed);
         const auto across = [&](int32_t x) {

@@ -60,10 +60,6 @@ using namespace system_classes;
 
 namespace {
 
-HWND windowAround(const FN_CTLDATA& control) {
-    return control.type() == class_window ? control.window : control.parent;
-}
-
 // The window before may have closed meanwhile.
 void restore(HWND& window, HWND before, HWND active) {
     if (IsWindow(before))
@@ -77,7 +73,7 @@ void restore(HWND& window, HWND before, HWND active) {
 EventWindow::EventWindow(obThis* session, ob_obinst* instance)
     : session_(session), control_(instance ? FN_CtlFromInst(session, instance) : nullptr) {
     if (!control_ || !session->window_data) return;
-    const HWND window = windowAround(*control_);
+    const HWND window = control_->applicationWindow();
     outer_ = std::exchange(session->window_data->eventWindow, window);
     interrupted_ = std::exchange(session->window_data->interruptedWindow, window);
 }
@@ -94,7 +90,7 @@ upper_layers::WindowOfPosted::WindowOfPosted(obThis* session, ob_obinst* instanc
     const FN_CTLDATA* control = instance && session->window_data ? FN_CtlFromInst(session, instance) : nullptr;
     if (!control) return;
     isOther_ = true;
-    outer_ = std::exchange(session->window_data->eventWindow, windowAround(*control));
+    outer_ = std::exchange(session->window_data->eventWindow, control->applicationWindow());
 }
 
 upper_layers::WindowOfPosted::~WindowOfPosted() {

@@ -236,7 +236,7 @@ int32_t FN_PostedRoutine(obThis* session, ob_obinst* instance, void* routine) {
     if (!session || !session->window_data || !routine) return 0;
     return withinMemory(0, [&]() -> int32_t {
         const FN_CTLDATA* control = instance ? FN_CtlFromInst(session, instance) : nullptr;
-        HWND window = control ? control->type() == class_window ? control->window : control->parent : 0;
+        HWND window = control ? control->applicationWindow() : 0;
         if (!window) window = session->window_data->activeWindow;
         if (IsWindow(window))
             return believed_values::postOwn(window, message_posted_routine, reinterpret_cast<intptr_t>(routine));

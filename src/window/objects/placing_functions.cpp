@@ -81,7 +81,7 @@ int32_t application::FN_CtlShow(obThis* session, FN_CTLDATA* control, int32_t co
     if (const WindowState* state = windowStateOf(control); state && state->kind == window_sheet) return -1;
     if (control->type() == class_ole_control) {
         int32_t isInvisible = 0;
-        KZROI_ControlGetInvisibleAtRuntime(stateOf<OleControlState>(*control).control, &isInvisible);
+        KZROI_ControlGetInvisibleAtRuntime(FN_OleObjectOf(control), &isInvisible);
         if (isInvisible) return -1;
     }
     if (control->type() != class_data_store)

@@ -111,7 +111,7 @@ void application::updateTip(FN_CTLDATA& control) {
 inline namespace application {
 
 void drawImage(const FN_CTLDATA& control, HDC context, int32_t x, int32_t y) {
-    const auto& state = static_cast<const PictureState&>(*control.state);
+    const auto& state = stateOf<PictureState>(control);
     if (state.icon)
         DrawIconEx(context, x, y, state.icon, state.image->width, state.image->height, 0, 0, DI_NORMAL);
     else if (state.image)

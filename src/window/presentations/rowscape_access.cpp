@@ -11,6 +11,7 @@
 #include "platform/hand_out.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"
+#include "window/embedding/ole_controls.h"
 
 using namespace presentation_engine;
 
@@ -73,7 +74,7 @@ int32_t FNX_ObjectIUnknown(HWND window, uint32_t* pointer) {
     FN_CTLDATA* control = FN_CtlFromHwnd(window);
     if (!pointer || !control || control->kind() != kind_ole || !control->state) return -1;
     void* found = nullptr;
-    KZROI_ControlGetIUnknown(stateOf<OleControlState>(*control).control, &found);
+    KZROI_ControlGetIUnknown(FN_OleObjectOf(control), &found);
     platform::Counted<IUnknown> object;
     *object.out() = static_cast<IUnknown*>(found);
     *pointer = object ? ole::giveNativePointer(object.get()) : 0;   // objects of other modules may lie anywhere

@@ -275,7 +275,7 @@ int32_t FN_TabMove(FN_CTLDATA* control, int32_t from, int32_t to) {
     *link = page;
     renumber(*control);
     if (selected) {   // it stays in front, wherever its tab is now
-        const int32_t tab = static_cast<const UserObjectState&>(*selected->state).tab;
+        const int32_t tab = stateOf<UserObjectState>(*selected).tab;
         ask(window, TCM_SETCURSEL, static_cast<uintptr_t>(tab));
         ob_set_int_field(control->session, control->instance, TabControl::SelectedTab, tab + 1);
     }

@@ -71,7 +71,7 @@ void choose(obThis* session, const FN_CTLDATA& window, const FN_CTLDATA& button,
 inline namespace application {
 
 HWND buttonFor(const FN_CTLDATA& window, uintptr_t key) {
-    const auto& state = static_cast<const WindowState&>(*window.state);
+    const auto& state = stateOf<WindowState>(window);
     const HWND chosen = key == VK_RETURN ? state.defaultButton : state.cancelButton;
     const HWND seen = Sought{key, chosen, true}.in(window);
     return seen ? seen : Sought{key, chosen, false}.in(window);
@@ -124,7 +124,7 @@ void FN_ButtonDrawDefault(HWND button, int32_t on) {
         const auto style = platform::styleOf(button);
         SendMessageA(button, BM_SETSTYLE, (on ? style | BS_DEFPUSHBUTTON : style & ~BS_DEFPUSHBUTTON) & low_byte, 0);
     } else if (control->type() == class_ole_control) {
-        KZROI_ControlDisplayAsDefault(stateOf<OleControlState>(*control).control, on);
+        KZROI_ControlDisplayAsDefault(FN_OleObjectOf(control), on);
         if (!IsWindow(button)) return;
     }
     InvalidateRect(button, nullptr, 1);

@@ -81,11 +81,9 @@ void FN_WndRestoreFocusNow(HWND window, HWND wanted, HWND before) {
 }
 
 void FN_WndSetLastFocus(HWND window) {
-    HWND above = GetParent(window);
-    while (above && !FN_CtlFromHwnd(above)) above = GetParent(above);
-    const FN_CTLDATA* found = FN_CtlFromHwnd(above);
-    if (found && found->type() != class_window) found = FN_CtlFromHwnd(found->parent);
-    if (WindowState* state = windowStateOf(const_cast<FN_CTLDATA*>(found))) state->controlToFocus = window;
+    const FN_CTLDATA* above = controlAround(GetParent(window));
+    WindowState* state = above ? windowStateOf(FN_CtlFromHwnd(above->applicationWindow())) : nullptr;
+    if (state) state->controlToFocus = window;
 }
 
 void FN_WndFocusFirst(obThis* session, HWND window) {
@@ -121,9 +119,8 @@ void FN_WndSendToUnownedChildren(HWND window, uint32_t message, uintptr_t word, 
 }
 
 HWND FN_TooltipWindowGet(HWND window) {
-    FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    if (!control) return 0;
-    WindowState* state = windowStateOf(control->type() == class_window ? control : FN_CtlFromHwnd(control->parent));
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    WindowState* state = control ? windowStateOf(FN_CtlFromHwnd(control->applicationWindow())) : nullptr;
     if (!state) return 0;
     if (!IsWindow(state->tooltip))
         state->tooltip = CreateWindowExA(0, control_classes::tooltip, "", WS_POPUP | TTS_ALWAYSTIP, CW_USEDEFAULT,

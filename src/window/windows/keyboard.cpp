@@ -61,7 +61,7 @@ bool goToNext(HWND window, uintptr_t key, intptr_t value) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     if (!control) return false;
     if (control->type() == class_option_button && !control->tabOrder) {   // on from the place of its frame
-        if (const HWND group = stateOf<OptionButtonState>(const_cast<FN_CTLDATA&>(*control)).group) {
+        if (const HWND group = stateOf<OptionButtonState>(*control).group) {
             SendMessageA(group, WM_KEYDOWN, key, value);
             return true;
         }
@@ -302,15 +302,9 @@ int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t val
         if (isDown(VK_CONTROL) ? turnPage(window) : goToNext(window, key, value)) return 1;
         break;
     case VK_RETURN:
-    case VK_ESCAPE: {
-        int32_t eats = 0;
-        if (control && control->type() == class_ole_control) {
-            KZROICONTROL* const object = stateOf<OleControlState>(const_cast<FN_CTLDATA&>(*control)).control;
-            (key == VK_RETURN ? KZROI_ControlEatsReturn : KZROI_ControlEatsEscape)(object, &eats);
-        }
-        if (eats) return 1;
+    case VK_ESCAPE:
+        if (FN_OleEats(control, key)) return 1;
         break;
-    }
     case VK_LEFT:
     case VK_UP:
     case VK_RIGHT:

@@ -48,15 +48,11 @@ ob_obinst* frameAround(obThis* session, ob_obinst* button, const std::vector<ob_
     return nearest;
 }
 
-OptionButtonState& stateOfButton(const FN_CTLDATA* control) {
-    return static_cast<OptionButtonState&>(*control->state);
-}
-
 template <class Visit>
 void eachOfGroup(HWND button, Visit visit) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(button);
     if (!control || control->type() != class_option_button) return;
-    const OptionButtonState group = stateOfButton(control);
+    const OptionButtonState group = stateOf<OptionButtonState>(*control);
     if (group.firstId < 0) return;
     for (int32_t id = group.firstId; id <= group.lastId; ++id)
         if (const HWND other = GetDlgItem(GetParent(button), id); FN_CtlFromHwnd(other)) visit(other);
@@ -82,9 +78,9 @@ void number(std::vector<Button>& buttons) {
             std::find_if(first, buttons.end(), [&](const Button& each) { return each.group != first->group; });
         const int32_t firstId = id, lastId = id + static_cast<int32_t>(end - first) - 1;
         for (; first != end; ++first) {
-            stateOfButton(first->control).group = first->group;
-            stateOfButton(first->control).firstId = firstId;
-            stateOfButton(first->control).lastId = lastId;
+            stateOf<OptionButtonState>(*first->control).group = first->group;
+            stateOf<OptionButtonState>(*first->control).firstId = firstId;
+            stateOf<OptionButtonState>(*first->control).lastId = lastId;
             SetWindowLongA(first->control->window, GWL_ID, id++);
         }
     }
@@ -141,7 +137,7 @@ void FN_RadioGroupsBuild(HWND window) {
 }
 
 int32_t FN_RadioCheckInGroup(FN_CTLDATA* button, int32_t clicked) {
-    if (!clicked || !button->state || stateOfButton(button).firstId < 0) return 0;
+    if (!clicked || !button->state || stateOf<OptionButtonState>(*button).firstId < 0) return 0;
     const HWND window = button->window;
     eachOfGroup(window, [&](HWND other) {
         if (isAutomatic(FN_CtlFromHwnd(other))) SendMessageA(other, BM_SETCHECK, other == window, 0);
@@ -154,7 +150,8 @@ void FN_GroupBoxFocus(HWND group) {
     const FN_CTLDATA* frame = FN_CtlFromHwnd(group);
     const FN_CTLDATA* parent = frame ? FN_CtlFromHwnd(GetParent(group)) : nullptr;
     const FN_CTLDATA* button = parent ? parent->firstChild : nullptr;
-    while (button && (button->type() != class_option_button || !button->state || stateOfButton(button).group != group))
+    while (button && (button->type() != class_option_button || !button->state ||
+                      stateOf<OptionButtonState>(*button).group != group))
         button = button->nextSibling;
     if (!button) return;
     const std::vector<HWND> buttons = groupOf(button->window);

@@ -103,11 +103,6 @@ RECT placeWithin(HWND around, HWND window) {
     return platform::mapped(platform::windowPlace(window), 0, around);
 }
 
-HWND controlWith(HWND window) {
-    while (window && !FN_CtlFromHwnd(window)) window = GetParent(window);
-    return window;
-}
-
 // The next window or user object around this one that has scroll bars; 0 for none.
 HWND scrollingAround(HWND window) {
     while (window && GetWindowLongA(window, GWL_STYLE) & WS_CHILD) {
@@ -133,7 +128,9 @@ void scrollToFocus(FN_CTLDATA& around, const Direction& direction, HWND focus) {
     const auto from = [&](const RECT& place) { return direction.isHorizontal ? place.left : place.top; };
     const auto to = [&](const RECT& place) { return direction.isHorizontal ? place.right : place.bottom; };
     const RECT seen = platform::clientArea(around.window);
-    RECT place = placeWithin(around.window, controlWith(focus));
+    const FN_CTLDATA* control = controlAround(focus);
+    if (!control) return;   // a script has closed it
+    RECT place = placeWithin(around.window, control->window);
     if (to(place) - from(place) > to(seen)) place = placeOfKeys(around.window, focus).within(place);
     if (place.isEmpty()) return;   // a list has scrolled it away
     const int32_t move = std::min(std::max(to(place) - to(seen), 0), from(place));
@@ -153,9 +150,10 @@ void FN_WndVScroll(HWND window, uintptr_t code) {
 }
 
 KeysPlace KeysPlace::now() {
-    const HWND focus = GetFocus(), control = controlWith(focus);
+    const HWND focus = GetFocus();
+    const FN_CTLDATA* control = controlAround(focus);
     if (!control) return {};
-    const RECT place = scrollingAround(focus) ? placeOfKeys(control, focus) : RECT{};
+    const RECT place = scrollingAround(focus) ? placeOfKeys(control->window, focus) : RECT{};
     return {FN_FindFrameWindow(focus), focus, {place.left, place.top}};
 }
 

@@ -70,7 +70,7 @@ struct WindowState : FN_CTLDATA::State {
 inline namespace application {   // within the library
 
 // The records of an open window of an application; null for anything else.
-inline WindowState* windowStateOf(FN_CTLDATA* control) {
+inline WindowState* windowStateOf(const FN_CTLDATA* control) {
     return control && control->type() == class_window ? &stateOf<WindowState>(*control) : nullptr;
 }
 

@@ -177,13 +177,6 @@ void activateSheet(const Message& message) {
         FN_WndSaveFocus(message.window);
 }
 
-// The control with the focus, or the one that it belongs to.
-HWND focusedControl(HWND window) {
-    HWND focus = GetFocus();
-    while (focus && focus != window && !FN_CtlFromHwnd(focus)) focus = GetParent(focus);
-    return focus && IsChild(window, focus) ? focus : 0;
-}
-
 // Whether the command is done with.
 bool obeySystemCommand(const Message& message) {
     const HWND window = message.window;
@@ -197,7 +190,8 @@ bool obeySystemCommand(const Message& message) {
         if (control) FN_MessageResetParms(control->session);
         return false;
     case SC_MINIMIZE:
-        if (const HWND focus = focusedControl(window)) FN_WndSetLastFocus(focus);
+        if (const FN_CTLDATA* focus = controlAround(GetFocus()); focus && IsChild(window, focus->window))
+            FN_WndSetLastFocus(focus->window);
         return false;
     default: return false;
     }
