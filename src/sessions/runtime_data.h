@@ -45,7 +45,6 @@ struct FN_RUNTIME_DATA {
     HWND interruptedWindow;     // the window in whose event a script runs, also while a posted one comes between
     HWND sheetArea;             // of the active frame
     HWND helperWindow;          // of the host that runs a helper application
-    HACCEL accelerators;        // of the active window
     HICON icon, smallIcon;      // of the application
     HBRUSH pattern;             // every other pixel; there with the first window, but not in a host's process
     int32_t runsMenuPopup;      // while a menu's event runs before it opens

@@ -15,6 +15,7 @@
 #include "window/active_objects.h"
 #include "window/embedding/ole_controls.h"
 #include "window/events/posted_events.h"
+#include "window/menus/menu_items.h"
 #include "window/runtime.h"
 #include "window/serving.h"
 #include "window/windows/opening.h"
@@ -32,18 +33,21 @@ bool isTabInLetter(const MSG& message) {
 }
 
 // The keys of the active window's menu, and those with which people go from sheet to sheet.
-bool isMenuKey(const FN_RUNTIME_DATA& data, MSG& message) {
-    if (data.activeWindow && data.accelerators && TranslateAcceleratorA(data.activeWindow, data.accelerators, &message))
-        return true;
+bool isMenuKey(obThis* session, MSG& message) {
+    if (message.message < WM_KEYDOWN || message.message > WM_SYSCHAR) return false;
+    const FN_RUNTIME_DATA& data = *session->window_data;
+    const HWND sheet = activeSheetOf(data.activeWindow);   // whose menu its frame shows
+    const WindowState* state = windowStateOf(FN_CtlFromHwnd(sheet ? sheet : data.activeWindow));
+    const HACCEL keys = state && state->menu ? shortcutsOf(session, state->menu) : 0;
+    if (keys && TranslateAcceleratorA(data.activeWindow, keys, &message)) return true;
     return data.sheetArea && !isTabInLetter(message) && TranslateMDISysAccel(data.sheetArea, &message);
 }
 
 [[maybe_unused]] const bool menuKeysAreKnown = [] {
     platform::handMenuKeysTo([](MSG& message) {
-        const FN_RUNTIME_DATA* data = nullptr;
-        for (HWND around = message.window; around && !data; around = GetParent(around))
-            data = FN_RtDataFromHwnd(around);
-        return data && (FN_OleTranslateAccelerator(message) || isMenuKey(*data, message));
+        const FN_CTLDATA* control = controlAround(message.window);
+        obThis* const session = control ? control->session : nullptr;
+        return session && session->window_data && (FN_OleTranslateAccelerator(message) || isMenuKey(session, message));
     });
     return true;
 }();

@@ -66,8 +66,8 @@ OB_VAR_INFO* FN_RtMenuInfo(obThis* session, uint32_t* count) {
 }
 
 HACCEL FN_RtWndAccel(HWND window) {
-    const WindowState* state = stateFrom(window);
-    return state ? state->accelerators : 0;
+    const HMENU menu = FN_RtWndMenu(window);
+    return menu ? withinMemory(HACCEL{0}, [&] { return shortcutsOf(FN_RtFromHwnd(window), menu); }) : 0;
 }
 
 HMENU FN_RtWndMenu(HWND window) {

@@ -40,7 +40,7 @@ int32_t preview(obThis* session, const FN_FORM& form) {
     const RECT place = placeOf(form.reference, form.sheetArea);
     creation.callbackValue = static_cast<intptr_t>(form.reference);
     creation.callback = form.callback;
-    FN_MenuBarBuild(session, &creation.menu, FN_FieldGetObjectOrName(session, object));
+    creation.menu = FN_MenuBarBuild(session, FN_FieldGetObjectOrName(session, object));
     if (const uint32_t* transaction = ob_get_global_var_data(session, "sqlca"); transaction && *transaction)
         rtdb_set_transaction(session, nearPointer<ob_obinst>(*transaction), form.transaction, 0);
     const MDICREATESTRUCTA wish{.className = "FNWND380",

@@ -35,7 +35,7 @@ int32_t createWindow(obThis* session, FN_CTLDATA* control, HWND parent) {
     const auto type = dataOf<WindowData>(*control).type;
     WindowCreation creation{.session = session, .control = std::unique_ptr<FN_CTLDATA>(control)};
     if (isActive(session))
-        FN_MenuBarBuild(session, &creation.menu, FN_FieldGetObjectOrName(session, control->instance));
+        creation.menu = FN_MenuBarBuild(session, FN_FieldGetObjectOrName(session, control->instance));
     WindowWish wish{control->style & ~WS_VISIBLE, control->extendedStyle, control->text, &creation};
     if (type == type_response) {
         wish.style &= ~(WS_HSCROLL | WS_VSCROLL | WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX);

@@ -43,7 +43,6 @@ HBRUSH FN_CtlColorMsg(HWND control, HWND fallback,
 
 // The first control of the parent's new tab order, when this one is a tab stop; else 0, also on failure.
 HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control);
-HWND FN_CtlRecreateInPlace(obThis* session, FN_CTLDATA* control);   // for text areas and masked fields
 
 void FN_CtlFree(obThis* session, FN_CTLDATA* control);    // all but the descriptor itself
 void FN_CtlFreeAll(obThis* session, FN_CTLDATA* first);   // a chain, with all below it, and the descriptors

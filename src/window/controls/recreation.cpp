@@ -132,8 +132,6 @@ void recreation::takeOver(FN_CTLDATA& control, FN_CTLDATA& fresh) {
 inline namespace application {
 
 HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
-    if (control->type() == class_text_area || control->type() == class_masked_field)
-        return FN_CtlRecreateInPlace(session, control);
     if (control->type() == class_rowscape || control->type() == class_data_store) {
         const bool isDone = FN_RSRecreate(session, control);
         return isDone && FN_ActObjCheck(session, control) && control->tabOrder
@@ -165,30 +163,6 @@ HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
     typing.goOnIn(fresh);
     DestroyWindow(old);
     FN_CtlFree(session, control);
-    takeOver(*control, fresh);
-    return settle(session, control, id);
-}
-
-HWND FN_CtlRecreateInPlace(obThis* session, FN_CTLDATA* control) {
-    const upper_layers::WindowEvents quiet(session, true);
-    const HWND old = control->window, container = GetParent(old), before = GetWindow(old, GW_HWNDPREV);
-    const bool hadFocus = hasFocus(old);
-    const Typing typing(*control);
-    const intptr_t id = GetWindowLongA(old, GWL_ID);
-    FN_CTLDATA fresh;
-    FN_CtlDescInit(session, control->instance, control->type(), &fresh);
-    RemovePropA(old, window_layer::descriptorProperty());
-    FN_CtlUnsubclass(session, control);
-    FN_CtlFree(session, control);
-    DestroyWindow(old);
-    control->window = 0;
-    if (!FN_CtlCreate(session, &fresh, container)) {
-        FN_CtlFree(session, &fresh);
-        return 0;
-    }
-    SetWindowPos(fresh.window, before, 0, 0, 0, 0, SWP_NOACTIVATE | SWP_NOREDRAW | SWP_NOMOVE | SWP_NOSIZE);
-    if (hadFocus) passFocus(*control, fresh.window);
-    typing.goOnIn(fresh);
     takeOver(*control, fresh);
     return settle(session, control, id);
 }

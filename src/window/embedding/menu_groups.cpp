@@ -15,11 +15,10 @@
 namespace {
 
 std::vector<MenuItem*> keptItems(obThis* session, HWND control) {
-    std::vector<MenuItem*> items = FN_MenuItemsFind(session, platform::sheetAround(control), 0);
-    if (items.empty())
-        items = FN_MenuItemsFind(session, platform::topLevelAround(control), 0);   // the sheet has the frame's menu
+    const WindowState* window = windowStateOf(FN_CtlFromHwnd(platform::sheetAround(control)));
+    std::vector<MenuItem*> items = FN_MenuItemsFind(session, window ? window->menu : 0);
     std::erase_if(items, [&](const MenuItem* item) {
-        if (!item->isOnBar || !item->isVisible || !item->popup || item->holder || !item->instance) return true;
+        if (!item->isOnBar || !item->isVisible || !item->popup || !item->instance) return true;
         const int32_t merge = ob_get_int_field(session, item->instance, system_classes::Menu::MergePlace);
         return merge != merge_file && merge != merge_window && merge != merge_not;
     });

@@ -249,11 +249,6 @@ namespace {
 
 constexpr uint32_t clicked_event = 21, selected_event = 22;   // of menu items
 
-HWND activeSheetOf(HWND frame) {
-    const HWND area = GetDlgItem(frame, sheet_area_id);
-    return area ? static_cast<HWND>(SendMessageA(area, WM_MDIGETACTIVE, 0, 0)) : 0;
-}
-
 WindowKind kindOf(HWND window) {
     const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
     return state ? state->kind : window_main;
@@ -285,7 +280,7 @@ intptr_t FN_WndMenuEvent(HWND window, uint32_t message, uintptr_t word, intptr_t
 
     MenuItem* item = itemMeant(session, window, message, word, value);
     if (message == WM_MENUSELECT) FN_MenuSelectHelp(session, item, window, highHalf(static_cast<intptr_t>(word)));
-    if (!item || !item->isEnabled || !item->instance) return 0;
+    if (!item || item->flags & MF_GRAYED || !item->instance) return 0;
     // Its script may save what is typed, without the field being left.
     if (const HWND field = GetFocus(); message == WM_COMMAND && FN_CtlFromHwnd(field)) KZE_ShowRefused(field);
     {

@@ -71,7 +71,6 @@ bool removeWaiting(HWND window, uint32_t message) {
 
 void give(WindowState& state, const WindowState& fresh) {
     state.menu = fresh.menu;
-    state.accelerators = fresh.accelerators;
     state.sheetMenu = fresh.sheetMenu;
 }
 
@@ -85,11 +84,10 @@ void giveToAll(HWND frame, HWND area, HMENU old, const WindowState& fresh) {
 }
 
 // The frame changes over when it should show the new menu. Whether it had not yet changed over to the old one.
-bool showInFrame(obThis* session, HWND frame, HWND area, const WindowState& fresh) {
-    const HWND active = static_cast<HWND>(SendMessageA(area, WM_MDIGETACTIVE, 0, 0));
+bool showInFrame(HWND frame, HWND area, const WindowState& fresh) {
+    const HWND active = activeSheetOf(frame);
     const WindowState* shown = windowStateOf(FN_CtlFromHwnd(active ? active : frame));
     if (!shown || shown->menu != fresh.menu) return false;
-    session->window_data->accelerators = fresh.accelerators;
     const bool wasWaiting = removeWaiting(area, WM_MDISETMENU);
     removeWaiting(frame, message_redraw_menu_bar);
     PostMessageA(area, WM_MDISETMENU, fresh.menu, static_cast<intptr_t>(fresh.sheetMenu));
@@ -110,7 +108,6 @@ int32_t application::FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_ob
                                                    : 0;
     const HWND frame = area ? GetParent(area) : 0;
     const HMENU oldMenu = state.menu;
-    const HACCEL oldAccelerators = state.accelerators;
     const HeldObject fresh(session, menu),
         old(session, ob_get_inst_field(session, window->instance, Window::MenuObject));
     const bool ownedOldMenu = oldMenu && old;   // else it is the frame's
@@ -120,37 +117,30 @@ int32_t application::FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_ob
         if (!isWanted) oldSheetMenu = OldSheetMenu(oldMenu, state.sheetMenu);
         FN_ToolBarRemoveAll(session, handle);
     }
-    BuiltMenu built;
-    FN_MenuBarBuild(session, &built, fresh);
-    if (window->extendedStyle & WS_EX_RIGHT) runFromRightToLeft(built.bar);
-
     WindowState next;
-    next.menu = built.bar;
-    next.accelerators = FN_MenuAccelTable(session, &built, handle);
+    next.menu = FN_MenuBarBuild(session, fresh);
+    takeMenu(*window, next.menu);
     setTextField(session, window->instance, Window::MenuName,
                  ob_class_name(session, ob_get_obinst_runtime_class(fresh)->id()));
     ob_set_obinst_field(session, window->instance, Window::MenuObject, fresh);
 
-    FN_RUNTIME_DATA& data = *session->window_data;
     bool wasWaiting = false;
     if (isInFrame) {
-        FN_ToolBarBuildFromMenu(session, handle, &built);
+        FN_ToolBarBuildFromMenu(session, handle, next.menu);
         FN_ToolBarDropEmptyGroups(session, handle);
-        next.sheetMenu = sheetMenuOf(built.bar, isWanted ? sheetMenuPosition : oldSheetMenu.positionIn(built.bar));
+        next.sheetMenu = sheetMenuOf(next.menu, isWanted ? sheetMenuPosition : oldSheetMenu.positionIn(next.menu));
         if (ownedOldMenu || state.kind == window_frame) giveToAll(frame, area, oldMenu, next);
         give(state, next);
-        wasWaiting = showInFrame(session, frame, area, next);
+        wasWaiting = showInFrame(frame, area, next);
     } else {
         give(state, next);
         SetMenu(handle, next.menu);
-        if (handle == data.activeWindow) data.accelerators = next.accelerators;
     }
     if (!ownedOldMenu) return 1;
     if (!isInFrame || wasWaiting)
         DestroyMenu(oldMenu);
     else
         believed_values::postOwn(frame, message_destroy_menu, static_cast<intptr_t>(oldMenu));
-    if (oldAccelerators) DestroyAcceleratorTable(oldAccelerators);
     if (old && old != fresh) endMenu(session, old);   // its script may close the window
     return 1;
 }

@@ -13,18 +13,13 @@ using namespace system_classes;
 
 namespace {
 
-void changeShortcut(obThis* session, MenuItem& item) {
-    item.shortcut = static_cast<uint16_t>(ob_get_int_field(session, item.instance, Menu::Shortcut));
-    if (!item.holder) renewShortcuts(session, item.owner);
-}
-
 // A text that names another key than before, or none any more, changes the shortcut. One that never named any leaves it.
 void changeText(obThis* session, MenuItem& item) {
     item.text = static_cast<const char*>(ob_get_ptr_field(session, item.instance, Menu::Text));
     const int32_t named = platform::shortcutNamed(item.text ? item.text : "");
     if (std::exchange(item.named, named) != named) {
         ob_set_int_field(session, item.instance, Menu::Shortcut, named);
-        changeShortcut(session, item);
+        forgetShortcuts(session, item.top().menu);
     }
     if (!item.isVisible) return;
     const uint32_t marks = item.flags & (item.popup ? MF_GRAYED | MF_POPUP : MF_GRAYED | MF_CHECKED | MF_DEFAULT);
@@ -61,7 +56,7 @@ void updates::menuChanged(obThis* session, ob_obinst* menu, uint32_t field) {
         case Menu::Enabled: FN_MenuItemEnable(session, item, !ob_get_int_field(session, menu, field)); break;
         case Menu::Checked: changeCheck(session, *item); break;
         case Menu::Default: changeDefault(session, *item); break;
-        case Menu::Shortcut: changeShortcut(session, *item); break;
+        case Menu::Shortcut: forgetShortcuts(session, item->top().menu); break;
         default:
             if ((field >= Menu::ToolbarVisible && field <= Menu::ToolbarPressed) || field == SubMenu::DropDown ||
                 field == SubMenu::CurrentItem)

@@ -1,11 +1,14 @@
 // What scripts do with a menu: mark and unmark its items, enable and disable them, and open it anywhere as a pop-up menu.
 
+#include <algorithm>
+
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "sessions/runtime_data.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/menu.h"
 #include "toolkit/window.h"
+#include "window/controls/updates.h"
 #include "window/menus/menu_items.h"
 #include "window/toolbars/toolbars.h"
 
@@ -17,16 +20,11 @@ namespace {
 int32_t check(obThis* session, bool isChecked) {
     ob_obinst* object = calledObject(session);
     if (!object) return giveNull(session, type_integer);
-    int32_t result = -1;
-    for (MenuItem* item : FN_MenuItemsOfInst(session, object)) {
-        const uint32_t mark = isChecked ? MF_CHECKED : MF_UNCHECKED;
-        if (!item->isVisible || item->popup || CheckMenuItem(item->menu, item->id, MF_BYCOMMAND | mark) == -1) continue;
-        item->flags = (item->flags & ~MF_CHECKED) | mark;
-        ob_set_int_field(session, object, Menu::Checked, isChecked);
-        FN_ToolItemMenuUpdate(session, item, Menu::Checked);
-        result = 1;
-    }
-    return giveInteger(session, result);
+    const auto canBeSeen = [](const MenuItem* item) { return item->isVisible && !item->popup; };
+    if (!std::ranges::any_of(FN_MenuItemsOfInst(session, object), canBeSeen)) return giveInteger(session, -1);
+    ob_set_int_field(session, object, Menu::Checked, isChecked);
+    updates::menuChanged(session, object, Menu::Checked);
+    return giveInteger(session, 1);
 }
 
 int32_t enable(obThis* session, bool isEnabled) {

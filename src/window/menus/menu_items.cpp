@@ -32,11 +32,6 @@ MenuItem* findItem(obThis* session, Test&& fits) {
     return nullptr;
 }
 
-void list(obThis* session, std::unique_ptr<MenuItem> item) {
-    if (item->instance) ob_insert_instance_ref(session, item->instance, &item->instance);
-    partOf<MenuItems>(session).listed.push_back(std::move(item));
-}
-
 void insert(const MenuItem& item, HMENU menu, int32_t position) {
     MENUITEMINFOA info{};
     info.mask = MIIM_STATE | MIIM_TYPE | (item.popup ? MIIM_SUBMENU : MIIM_ID);
@@ -56,8 +51,10 @@ void removeItems(obThis* session, Test&& fits) {
         std::stable_partition(listed.begin(), listed.end(), [&](const auto& item) { return !fits(*item); });
     Records removed(std::make_move_iterator(kept), std::make_move_iterator(listed.end()));
     listed.erase(kept, listed.end());
-    for (const auto& item : removed)
+    for (const auto& item : removed) {
         if (item->popup && !item->isVisible) DestroyMenu(item->popup);   // it hangs in no other menu
+        if (item->isOnBar) forgetShortcuts(session, item->menu);
+    }
     for (const auto& item : removed)
         if (item->instance) ob_clear_instance_ref(session, &item->instance);
 }
@@ -80,13 +77,13 @@ void orderItems(obThis* session, std::vector<ob_obinst*>& items) {
                           [&](ob_obinst* item) { return !ob_get_int_field(session, item, Menu::StaysLast); });
 }
 
-void makePopup(obThis* session, MenuItem& header, HWND owner, HMENU root, bool isInherited, MenuItem* parent);
+void makePopup(obThis* session, MenuItem& header, HWND owner, bool isInherited, MenuItem* parent);
 
 // The items of one menu, with those that they open.
 struct Level {
     obThis* session;
     HWND owner;
-    HMENU menu, root;
+    HMENU menu;
     bool isOnBar, isInherited;
     MenuItem* parent;
 
@@ -94,13 +91,12 @@ struct Level {
         if (isInherited) orderItems(session, objects);
         int32_t position = -1;
         MenuItem *first = nullptr, *last = nullptr;
-        Records unlisted;   // without an owner they are only needed until the menu is made
         for (ob_obinst* object : objects) {
             auto item = std::make_unique<MenuItem>();
             FN_FieldGetMN(session, object, item.get());
             if (!first) first = item.get();
             if (!item->items.empty()) {
-                makePopup(session, *item, owner, root, isInherited, item.get());
+                makePopup(session, *item, owner, isInherited, item.get());
             } else if (!isOnBar && item->text && std::string_view(item->text) == "-") {
                 item->flags = MF_SEPARATOR;
                 item->text = nullptr;
@@ -109,7 +105,6 @@ struct Level {
             }
             if (item->isVisible) insert(*item, menu, ++position);
             item->owner = owner;
-            item->root = item->popup ? menu : root;
             item->menu = menu;
             item->position = item->isVisible ? position : -1;
             if (item->popup) item->id = static_cast<uint16_t>(item->position);
@@ -119,17 +114,15 @@ struct Level {
             if (last) last->next = item.get();
             last = item.get();
             if (parent && !parent->firstChild) parent->firstChild = first;
-            if (owner)
-                list(session, std::move(item));
-            else
-                unlisted.push_back(std::move(item));
+            ob_insert_instance_ref(session, object, &item->instance);
+            partOf<MenuItems>(session).listed.push_back(std::move(item));
         }
     }
 };
 
-void makePopup(obThis* session, MenuItem& header, HWND owner, HMENU root, bool isInherited, MenuItem* parent) {
+void makePopup(obThis* session, MenuItem& header, HWND owner, bool isInherited, MenuItem* parent) {
     header.popup = CreatePopupMenu();
-    Level{session, owner, header.popup, root ? root : header.popup, false, isInherited, parent}.fill(header.items);
+    Level{session, owner, header.popup, false, isInherited, parent}.fill(header.items);
 }
 
 // The frame's area for sheets, when the item's owner is a frame or a sheet; else 0.
@@ -160,70 +153,55 @@ int32_t FN_FieldGetMN(obThis* session, ob_obinst* instance, MenuItem* item) {
     *item = {};
     item->instance = instance;
     item->text = static_cast<const char*>(ob_get_ptr_field(session, instance, Menu::Text));
-    item->tag = static_cast<const char*>(ob_get_ptr_field(session, instance, Menu::Tag));
     item->isVisible = ob_get_int_field(session, instance, Menu::Visible) != 0;
-    item->isEnabled = ob_get_int_field(session, instance, Menu::Enabled) != 0;
-    item->shortcut = static_cast<uint16_t>(ob_get_int_field(session, instance, Menu::Shortcut));
     item->named = platform::shortcutNamed(item->text ? item->text : "");
     item->items = objectsIn(session, instance, Menu::Items);
-    if (!item->isEnabled) item->flags |= MF_GRAYED;
+    if (!ob_get_int_field(session, instance, Menu::Enabled)) item->flags |= MF_GRAYED;
     if (ob_get_int_field(session, instance, Menu::Checked)) item->flags |= MF_CHECKED;
     if (ob_get_int_field(session, instance, Menu::Default)) item->flags |= MF_DEFAULT;
     if (!item->items.empty()) item->flags |= MF_POPUP;
     return static_cast<int32_t>(item->items.size());
 }
 
-HMENU FN_MenuBarCreate(obThis* session, ob_obinst* menu, HWND owner) {
+HMENU FN_MenuBarBuild(obThis* session, ob_obinst* menu) {
+    if (!menu) return 0;
     beginMenuIds(session);
     const HMENU bar = CreateMenu();
-    MenuItem top;
-    FN_FieldGetMN(session, menu, &top);
-    Level{session, owner, bar, bar, true, hasInheritedClass(session, menu), nullptr}.fill(std::move(top.items));
+    Level{session, 0, bar, true, hasInheritedClass(session, menu), nullptr}.fill(objectsIn(session, menu, Menu::Items));
     return bar;
 }
 
-HMENU FN_MenuBarBuild(obThis* session, BuiltMenu* built, ob_obinst* menu) {
-    if (!menu) return 0;
-    built->bar = FN_MenuBarCreate(session, menu, no_owner);
-    built->items = FN_MenuItemsFind(session, no_owner, 0);
-    return built->bar;
+void takeMenu(const FN_CTLDATA& window, HMENU bar) {
+    for (MenuItem* item : FN_MenuItemsFind(window.session, bar)) item->owner = window.window;
+    if (window.extendedStyle & WS_EX_RIGHT) runFromRightToLeft(bar);
 }
 
-HACCEL FN_MenuAccelTable(obThis*, BuiltMenu* built, HWND window) {
+HACCEL shortcutsOf(obThis* session, HMENU bar) {
+    auto& known = partOf<MenuItems>(session).shortcuts;
+    if (const auto found = known.find(bar); found != known.end()) return found->second;
     std::vector<ACCEL> keys;
-    for (MenuItem* item : built->items) {
-        item->owner = window;
-        if (!(item->shortcut & 0xFF)) continue;
-        const uint32_t modifiers = item->shortcut >> 8;
+    for (const MenuItem* item : FN_MenuItemsFind(session, bar)) {
+        // A key, and from bit 8 on Ctrl, Alt and Shift.
+        const int32_t shortcut = item->instance ? ob_get_int_field(session, item->instance, Menu::Shortcut) : 0;
+        if (!(shortcut & 0xFF)) continue;
+        const int32_t modifiers = shortcut >> 8;
         keys.push_back({static_cast<uint8_t>(FVIRTKEY | FNOINVERT | (modifiers & shortcut_shift ? FSHIFT : 0) |
                                              (modifiers & shortcut_control ? FCONTROL : 0) |
                                              (modifiers & shortcut_alt ? FALT : 0)),
-                        static_cast<uint16_t>(item->shortcut & 0xFF), item->id});
+                        static_cast<uint16_t>(shortcut & 0xFF), item->id});
     }
-    return keys.empty() ? 0 : CreateAcceleratorTableA(keys.data(), static_cast<int32_t>(keys.size()));
+    return known[bar] = keys.empty() ? 0 : CreateAcceleratorTableA(keys.data(), static_cast<int32_t>(keys.size()));
 }
 
-// Windows of a frame may show the same menu.
-void renewShortcuts(obThis* session, HWND owner) {
-    const WindowState* own = windowStateOf(FN_CtlFromHwnd(owner));
-    if (!own || !own->menu) return;
-    const HMENU menu = own->menu;
-    const HACCEL old = own->accelerators;
-    BuiltMenu built{menu, FN_MenuItemsFind(session, owner, 0)};
-    std::erase_if(built.items, [](const MenuItem* item) { return item->holder; });
-    const HACCEL fresh = FN_MenuAccelTable(session, &built, owner);
-    for (const HWND window : FN_WndList(session, 0))
-        if (WindowState* state = windowStateOf(FN_CtlFromHwnd(window)); state && state->menu == menu)
-            state->accelerators = fresh;
-    FN_RUNTIME_DATA& data = *session->window_data;
-    if (GetMenu(data.activeWindow) == menu) data.accelerators = fresh;
-    if (old) DestroyAcceleratorTable(old);
+void forgetShortcuts(obThis* session, HMENU bar) {
+    const auto known = partOf<MenuItems>(session).shortcuts.extract(bar);
+    if (known && known.mapped()) DestroyAcceleratorTable(known.mapped());
 }
 
-std::vector<MenuItem*> FN_MenuItemsFind(obThis* session, HWND owner, HMENU root) {
+std::vector<MenuItem*> FN_MenuItemsFind(obThis* session, HMENU bar) {
     std::vector<MenuItem*> found;
     for (const auto& item : partOf<MenuItems>(session).listed)
-        if (owner ? item->owner == owner : item->root == root) found.push_back(item.get());
+        if (item->top().menu == bar) found.push_back(item.get());
     return found;
 }
 
@@ -252,7 +230,7 @@ void makePopupOfScript(obThis* session, MenuItem& header, HWND owner, HMENU hold
     const Records& listed = partOf<MenuItems>(session).listed;
     const size_t before = listed.size();
     beginMenuIds(session);
-    makePopup(session, header, owner, 0, hasInheritedClass(session, header.instance), nullptr);
+    makePopup(session, header, owner, hasInheritedClass(session, header.instance), nullptr);
     for (size_t i = before; i < listed.size(); ++i) listed[i]->holder = holder;
 }
 
@@ -321,7 +299,6 @@ int32_t FN_MenuItemEnable(obThis* session, MenuItem* item, int32_t disable) {
     if (item->isVisible)
         old = EnableMenuItem(item->menu, item->popup ? static_cast<uint32_t>(positionInMenu(*item)) : item->id,
                              (disable ? MF_GRAYED : MF_ENABLED) | (item->popup ? MF_BYPOSITION : MF_BYCOMMAND));
-    item->isEnabled = !disable;
     item->flags = (item->flags & ~MF_GRAYED) | (disable ? MF_GRAYED : 0);
     ob_set_int_field(session, item->instance, Menu::Enabled, !disable);
     if (item->isVisible) redrawBarOf(*item);

@@ -7,35 +7,38 @@
 
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "objmgr/instances/holders.h"
 #include "window/descriptor.h"
 #include "window/windows/opening.h"
 
 struct MenuItem {
-    HWND owner = 0;   // the window; `no_owner` while it is being made
-    HMENU root =
-        0;   // the bar or top pop-up that the item is a part of; of one that opens a menu, the menu that has it
+    HWND owner = 0;          // the window; 0 while it is being made
     HMENU menu = 0;          // the menu that has the item
     HMENU popup = 0;         // the one that it opens
     HMENU holder = 0;        // of the pop-up menu of a script that it belongs to; 0 in a window's menu
     uint16_t id = 0;         // its command; of one that opens a menu, its position
     int32_t position = -1;   // among the visible ones
-    bool isOnBar = false, isVisible = false, isEnabled = false;
+    bool isOnBar = false, isVisible = false;
     MenuItem *parent = nullptr, *firstChild = nullptr, *first = nullptr, *next = nullptr;   // `first` of its level
-    const char *text = nullptr, *tag = nullptr;                                             // the object's
-    uint32_t flags = 0;      // MF_GRAYED, MF_CHECKED, MF_POPUP, MF_SEPARATOR, MF_DEFAULT
-    uint32_t shortcut = 0;   // a key, and from bit 8 on Ctrl, Alt and Shift
-    int32_t named = 0;       // the shortcut that its text names
+    const char* text = nullptr;                                                             // the object's
+    uint32_t flags = 0;   // MF_GRAYED, MF_CHECKED, MF_POPUP, MF_SEPARATOR, MF_DEFAULT
+    int32_t named = 0;    // the shortcut that its text names
     std::vector<ob_obinst*> items;
     Near<ob_obinst> instance{};   // held while the item is listed; null once a script has destroyed it
+
+    const MenuItem& top() const {
+        return parent ? parent->top() : *this;
+    }   // its menu is the bar, or a script's pop-up menu
 };
-inline constexpr HWND no_owner = 0xFFFFFFFF;
 
 struct MenuItems {   // a part of the session
     std::vector<std::unique_ptr<MenuItem>> listed;
+    std::map<HMENU, HACCEL> shortcuts;   // of each bar, as somebody has asked for them
     uint32_t nextId = 0;
     int32_t runningScripts = 0;                         // of items
     std::vector<std::unique_ptr<HeldObject>> givenUp;   // by their windows meanwhile
@@ -44,11 +47,11 @@ struct MenuItems {   // a part of the session
 inline namespace application {   // within the library
 
 int32_t FN_FieldGetMN(obThis* session, ob_obinst* instance, MenuItem* item);   // how many items it has
-HMENU FN_MenuBarCreate(obThis* session, ob_obinst* menu, HWND owner);          // with 0 as owner it keeps no records
-HMENU FN_MenuBarBuild(obThis* session, BuiltMenu* built, ob_obinst* menu);     // 0 for null
-HACCEL FN_MenuAccelTable(obThis* session, BuiltMenu* built, HWND window);      // also tells the items their window
-// Those of an owner; with 0 as owner those whose root is this menu.
-std::vector<MenuItem*> FN_MenuItemsFind(obThis* session, HWND owner, HMENU root);
+HMENU FN_MenuBarBuild(obThis* session, ob_obinst* menu);                       // 0 for null
+void takeMenu(const FN_CTLDATA& window, HMENU bar);                            // that was built for the window
+HACCEL shortcutsOf(obThis* session, HMENU bar);                                // 0 for none
+void forgetShortcuts(obThis* session, HMENU bar);                              // one has changed
+std::vector<MenuItem*> FN_MenuItemsFind(obThis* session, HMENU bar);
 void FN_MenuItemsRemove(obThis* session, HWND owner);   // those of its menu
 
 // Null when there is none.
@@ -64,7 +67,6 @@ int32_t FN_MenuItemShow(obThis* session, MenuItem* item, int32_t isVisible);   /
 int32_t firstPositionIn(HMENU bar);
 int32_t positionInMenu(const MenuItem& item);   // for calls by position
 void redrawBarOf(const MenuItem& item);
-void renewShortcuts(obThis* session, HWND owner);   // of its menu, as the items have them now
 std::string menuText(HMENU menu, int32_t position);
 void runFromRightToLeft(HMENU bar);     // for windows that do
 void hideEndedItems(obThis* session);   // a script has destroyed their objects

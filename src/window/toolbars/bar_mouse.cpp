@@ -280,10 +280,8 @@ bool toolbars::refreshMenu(const ToolSet& set, const Item& item) {
         set->session && item->menuItem ? FN_MenuItemFindInst(set->session, item->menuItem) : nullptr;
     const MenuItem* own = record ? record->parent : nullptr;   // that opens the menu which has the item
     if (own) {
-        const MenuItem* top = own;
-        while (top->parent) top = top->parent;
-        if (top != own) {
-            SendMessageA(set->frame, WM_INITMENUPOPUP, top->popup, positionInMenu(*top));
+        if (const MenuItem& top = own->top(); &top != own) {
+            SendMessageA(set->frame, WM_INITMENUPOPUP, top.popup, positionInMenu(top));
             record = set->hasEnded ? nullptr : FN_MenuItemFindInst(set->session, item->menuItem);   // a script has run
             own = record ? record->parent : nullptr;
         }

@@ -13,6 +13,7 @@
 #include "platform/text.h"
 #include "sessions/runtime_data.h"
 #include "toolkit/layout_units.h"
+#include "toolkit/menu.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/events/dispatch.h"
@@ -156,9 +157,9 @@ void makeItem(const ToolWindow& window, FN_TOOLGROUP& group, const MenuItem& rec
     item->text = textField(session, object, Menu::ToolbarText);
     item->order = static_cast<uint16_t>(field(Menu::ToolbarOrder));
     item->space = static_cast<uint16_t>(std::clamp(field(Menu::ToolbarSpace), 0, 100));
-    item->state =
-        static_cast<uint16_t>((field(Menu::ToolbarPressed) ? tool_pressed : 0) |
-                              (record.isEnabled ? 0 : tool_disabled) | (field(Menu::Checked) ? tool_checked : 0));
+    item->state = static_cast<uint16_t>((field(Menu::ToolbarPressed) ? tool_pressed : 0) |
+                                        (record.flags & MF_GRAYED ? tool_disabled : 0) |
+                                        (field(Menu::Checked) ? tool_checked : 0));
     item->menuItem = object;
     ob_insert_instance_ref(session, object, &item->menuItem);
     loadPictures(set, *item);
@@ -210,15 +211,15 @@ FN_TOOLSET* FN_ToolBarFromHwnd(HWND window) {
     return state ? state->toolbars : nullptr;
 }
 
-void FN_ToolBarBuildFromMenu(obThis* session, HWND handle, const BuiltMenu* menu) {
+void FN_ToolBarBuildFromMenu(obThis* session, HWND handle, HMENU menu) {
     const ToolWindow window(handle);
-    if (!window || !menu || !window.set->session) return;
+    if (!window || !window.set->session) return;
     if (window.set->groups.empty()) {
         const char* title = textField(session, applicationOf(session), Application::FrameToolbarTitle);
         if (*title && !std::strcmp(title, textField(session, applicationOf(session), Application::SheetToolbarTitle)))
             window.set->flags |= set_shared_slots;
     }
-    for (const MenuItem* record : menu->items) {
+    for (const MenuItem* record : FN_MenuItemsFind(session, menu)) {
         if (!record->instance) continue;
         const char* picture = textField(session, record->instance, Menu::ToolbarPicture);
         const int32_t number = ob_get_int_field(session, record->instance, Menu::ToolbarNumber);

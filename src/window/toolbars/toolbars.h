@@ -31,7 +31,7 @@ inline namespace application {   // within the library
 void FN_ToolBarSetFlags(FN_TOOLSET* set, uint32_t flags, uint32_t mask);   // the bits of `mask`
 FN_TOOLSET* FN_ToolBarFromHwnd(HWND window);                               // of a frame or a sheet
 
-void FN_ToolBarBuildFromMenu(obThis* session, HWND window, const BuiltMenu* menu);
+void FN_ToolBarBuildFromMenu(obThis* session, HWND window, HMENU menu);
 void FN_ToolItemMenuUpdate(obThis* session, MenuItem* item, uint32_t field);
 void FN_ToolBarRemoveAll(obThis* session, HWND window);
 void FN_ToolBarDropEmptyGroups(obThis* session, HWND window);

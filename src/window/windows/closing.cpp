@@ -54,11 +54,6 @@ void releaseMenu(obThis* session, FN_CTLDATA* control) {
             control->instance ? ob_get_ptr_field(session, control->instance, Window::MenuName) : nullptr);
         if (name && *name && GetMenu(frame->window) != state.menu) DestroyMenu(state.menu);
     }
-    if (state.accelerators) {
-        FN_RUNTIME_DATA& data = *session->window_data;
-        if (data.accelerators == state.accelerators) data.accelerators = 0;
-        DestroyAcceleratorTable(state.accelerators);
-    }
 }
 
 }   // namespace

@@ -268,8 +268,7 @@ SYSTEM_FUNCTION(fnArrangeSheets) {
 SYSTEM_FUNCTION(fnGetActiveSheet) {
     if (!calledObject(session)) return giveNull(session, class_window);
     const FN_CTLDATA* frame = calledFrame(session);
-    const HWND area = frame ? GetDlgItem(frame->window, sheet_area_id) : 0;
-    return giveWindow(session, area ? static_cast<HWND>(SendMessageA(area, WM_MDIGETACTIVE, 0, 0)) : 0);
+    return giveWindow(session, frame ? activeSheetOf(frame->window) : 0);
 }
 
 SYSTEM_FUNCTION(fnGetFirstSheet) {

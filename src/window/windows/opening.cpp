@@ -158,18 +158,12 @@ void addMenu(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWN
     WindowState& state = stateOf<WindowState>(*control);
     const bool isSheet = state.kind == window_sheet;
     const WindowState* frameState = isSheet ? windowStateOf(FN_CtlFromHwnd(frame)) : nullptr;
-    const bool isShared = !creation.menu.bar && frameState;
-    state.menu = isShared ? frameState->menu : creation.menu.bar;
-    if (isShared) {
-        state.accelerators = frameState->accelerators;
-    } else if (state.menu) {
-        state.accelerators = FN_MenuAccelTable(session, &creation.menu, window);
-        if (control->extendedStyle & WS_EX_RIGHT) runFromRightToLeft(state.menu);
-        if (!isSheet) {
-            session->window_data->accelerators = state.accelerators;
-            SetMenu(window, state.menu);   // less room: the event Resize may close the window
-            if (!FN_ActObjCheck(session, control)) return;
-        }
+    const bool isShared = !creation.menu && frameState;
+    state.menu = isShared ? frameState->menu : creation.menu;
+    if (creation.menu) {
+        takeMenu(*control, creation.menu);
+        if (!isSheet) SetMenu(window, creation.menu);   // less room: the event Resize may close the window
+        if (!FN_ActObjCheck(session, control)) return;
     }
     if (!state.menu || creation.callback || (!isSheet && state.kind != window_frame)) return;
     state.sheetMenu = sheetMenuOf(state.menu, creation.sheetMenuPosition);
@@ -177,7 +171,7 @@ void addMenu(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWN
         shareSheetMenu(frame, state.menu, state.sheetMenu);
         SetWindowLongA(window, GWL_EXSTYLE, control->extendedStyle);
     }
-    FN_ToolBarBuildFromMenu(session, window, &creation.menu);
+    FN_ToolBarBuildFromMenu(session, window, creation.menu);
     if (FN_ActObjCheck(session, control) && state.toolbars) FN_ToolBarSize(state.toolbars, size_anew);
 }
 
@@ -205,7 +199,7 @@ bool fill(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWND p
         state.toolbars = frame->toolbars;
     if (creation.callback) {
         state.sheetMenu = creation.callback(&creation, window, 1, creation.callbackValue, 0);
-        FN_ToolBarBuildFromMenu(session, window, &creation.menu);
+        FN_ToolBarBuildFromMenu(session, window, creation.menu);
         if (state.toolbars) FN_ToolBarSize(state.toolbars, size_anew);
     }
     return true;
@@ -243,9 +237,9 @@ int32_t FN_WndOpen(obThis* session, ob_obinst* window, HWND parent) {
 
 void abandon(WindowCreation& creation) {
     creation.control.reset();
-    if (!creation.menu.bar) return;
-    if (IsMenu(creation.menu.bar)) DestroyMenu(creation.menu.bar);
-    FN_MenuItemsRemove(creation.session, no_owner);
+    if (!creation.menu) return;
+    if (IsMenu(creation.menu)) DestroyMenu(creation.menu);
+    FN_MenuItemsRemove(creation.session, 0);
 }
 
 int32_t FN_WndCreate(HWND window, const CREATESTRUCTA* created) {

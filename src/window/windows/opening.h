@@ -17,15 +17,10 @@
 
 struct CREATESTRUCTA;
 
-struct BuiltMenu {   // menus/menu_items.h
-    HMENU bar = 0;
-    std::vector<struct MenuItem*> items;
-};
-
 struct WindowCreation {   // the creation parameter
     obThis* session;
     std::unique_ptr<FN_CTLDATA> control;   // until the window has entered it
-    BuiltMenu menu = {};
+    HMENU menu = 0;                        // its bar (menus/menu_items.h)
     int32_t sheetMenuPosition = -1;
     intptr_t callbackValue = 0;
     HMENU (*callback)(WindowCreation* creation, HWND window, int32_t one, intptr_t value, int32_t zero) = nullptr;
@@ -95,6 +90,7 @@ void FN_WndFocusFirst(obThis* session, HWND window);
 
 HWND FN_FindFrameWindow(HWND window);   // the window of the application around it
 FN_CTLDATA* frameOf(HWND window);       // for a frame and for its sheets; null for others
+HWND activeSheetOf(HWND frame);         // 0 for none, and for any other window
 int32_t FN_WndSendToDescendants(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 void FN_WndSendToUnownedChildren(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 HWND FN_TooltipWindowGet(HWND control);   // made at the first use

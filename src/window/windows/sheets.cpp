@@ -46,7 +46,6 @@ Place placeOf(obThis* session, FN_CTLDATA& control, HWND frame, int32_t arrangem
 void showMenuOf(FN_CTLDATA* control, HWND frame) {
     obThis* const session = control->session;
     const WindowState& state = stateOf<WindowState>(*control);
-    session->window_data->accelerators = state.accelerators;
     const HWND area = areaOf(frame);
     const HMENU another = state.menu == GetMenu(frame) ? 0 : state.menu;
     SendMessageA(area, WM_MDISETMENU, another, state.sheetMenu);   // the sheets are listed anew in any case
@@ -70,6 +69,11 @@ FN_CTLDATA* frameOf(HWND window) {
     return state && state->kind == window_frame ? control : nullptr;
 }
 
+HWND activeSheetOf(HWND frame) {
+    const HWND area = areaOf(frame);
+    return area ? static_cast<HWND>(SendMessageA(area, WM_MDIGETACTIVE, 0, 0)) : 0;
+}
+
 int32_t FN_WndOpenSheet(obThis* session, ob_obinst* window, HWND frameOrSheet, int32_t sheetMenuPosition,
                         int32_t arrangement) {
     const FN_CTLDATA* frame = frameOf(frameOrSheet);
@@ -80,11 +84,11 @@ int32_t FN_WndOpenSheet(obThis* session, ob_obinst* window, HWND frameOrSheet, i
     FN_CtlDescInit(session, window, class_window, control);
     if (dataOf<WindowData>(*control).type >= type_frame) return window_refused;
     creation.sheetMenuPosition = sheetMenuPosition;
-    FN_MenuBarBuild(session, &creation.menu, FN_FieldGetObjectOrName(session, window));
+    creation.menu = FN_MenuBarBuild(session, FN_FieldGetObjectOrName(session, window));
     control->windowClass = "FNWND380";
     control->style &= ~WS_POPUP;
     control->extendedStyle |= WS_EX_MDICHILD;
-    const Place place = placeOf(session, *control, frame->window, arrangement, creation.menu.bar != 0);
+    const Place place = placeOf(session, *control, frame->window, arrangement, creation.menu != 0);
     const uint32_t extendedStyle = control->extendedStyle;
     const MDICREATESTRUCTA wish{.className = control->windowClass.c_str(),
                                 .title = control->text ? control->text : "",
@@ -132,14 +136,10 @@ void FN_WndActivated(HWND window) {
     if (!state) return;
     FN_RUNTIME_DATA& data = *control->session->window_data;
     data.activeWindow = window;
-    data.accelerators = state->accelerators;
-    if (state->kind == window_frame) {
+    if (state->kind == window_frame)
         data.sheetArea = areaOf(window);
-        const auto active = static_cast<HWND>(SendMessageA(data.sheetArea, WM_MDIGETACTIVE, 0, 0));
-        if (const WindowState* sheet = windowStateOf(FN_CtlFromHwnd(active))) data.accelerators = sheet->accelerators;
-    } else if (state->kind != window_sheet || !state->toolbars) {
+    else if (state->kind != window_sheet || !state->toolbars)
         data.sheetArea = 0;
-    }
 }
 
 void FN_WndPlaceSheets(HWND frame) {

@@ -117,17 +117,12 @@ void menuName(obThis* session, FN_CTLDATA* window, uint32_t field) {
     if (!state.menu || !isBlank || state.kind == window_frame || state.kind == window_sheet)
         return readOnly(session, window, field);
     const HWND handle = window->window;
-    const HMENU menu = state.menu;
-    const HACCEL accelerators = state.accelerators;
-    state.menu = 0;
-    state.accelerators = 0;
-    if (session->window_data->accelerators == accelerators) session->window_data->accelerators = 0;
+    const HMENU menu = std::exchange(state.menu, 0);
     SetMenu(handle, 0);
     setTextField(session, window->instance, field, "");
     const HeldObject object(session, ob_get_inst_field(session, window->instance, Window::MenuObject));
     FN_MenuItemsRemove(session, handle);
     DestroyMenu(menu);
-    if (accelerators) DestroyAcceleratorTable(accelerators);
     if (OB_DATA_NODE* place = ob_instance_lv(session, window->instance, Window::MenuObject))
         ot_assign_lvalue_obinst(session, place, nullptr, 0);   // it names no object then, which is not the same as null
     if (object) endMenu(session, object);

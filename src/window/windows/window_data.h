@@ -54,7 +54,6 @@ struct WindowState : FN_CTLDATA::State {
     HWND defaultButton = 0, cancelButton = 0;   // that a script has chosen last (default_button.cpp)
     HWND shownDefaultButton = 0;                // that Enter presses now
     HMENU menu = 0, sheetMenu = 0;              // the second lists the sheets
-    HACCEL accelerators = 0;
     FN_TOOLSET* toolbars = nullptr;             // a sheet has its frame's
     std::array<uint16_t, 16> toolbarGroups{};   // by toolbar number, from 0; 0 for none
     HWND helpLine = 0;
