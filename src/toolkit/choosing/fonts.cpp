@@ -8,6 +8,7 @@
 
 #include "platform/within_memory.h"
 #include "toolkit/common_dialogs.h"
+#include "toolkit/contexts.h"
 #include "toolkit/controls.h"
 #include "toolkit/dialogs/own_state.h"
 #include "toolkit/list_controls.h"
@@ -65,15 +66,13 @@ void FontWindow::begin(HWND dialog) {
     if (record_.flags & CF_INITTOLOGFONTSTRUCT && record_.font) font_ = *record_.font;
     if (font_.height) points_ = MulDiv(std::abs(font_.height), points_per_inch, screen_pixels_per_inch);
 
-    const HDC screen = GetDC(0);
     const FONTENUMPROCA add = [](const LOGFONTA* each, const TEXTMETRICA*, uint32_t, intptr_t list) {
         const auto name = reinterpret_cast<intptr_t>(each->face);
         if (SendMessageA(static_cast<HWND>(list), LB_FINDSTRINGEXACT, static_cast<uintptr_t>(-1), name) == LB_ERR)
             SendMessageA(static_cast<HWND>(list), LB_ADDSTRING, 0, name);
         return 1;
     };
-    EnumFontsA(screen, nullptr, add, GetDlgItem(dialog, faces));
-    ReleaseDC(0, screen);
+    EnumFontsA(WindowContext(0), nullptr, add, GetDlgItem(dialog, faces));
     for (const char* each : style_names) ask(styles, LB_ADDSTRING, 0, reinterpret_cast<intptr_t>(each));
     for (const int32_t each : {8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72})
         ask(sizes, LB_ADDSTRING, 0, reinterpret_cast<intptr_t>(std::to_string(each).c_str()));

@@ -4,6 +4,7 @@
 // ones change their check mark by themselves; of automatic radio buttons one in a group is checked.
 
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
 #include "toolkit/controls/control.h"
 #include "toolkit/font.h"
 #include "toolkit/input.h"
@@ -102,8 +103,7 @@ void drawMarkedButton(HWND window, HDC context, const RECT& place) {
 void drawGroupBox(HWND window, HDC context, const RECT& place) {
     const HBRUSH background = colorsFromParent(window, context, WM_CTLCOLORSTATIC);
     const std::string text = textOf(window);
-    SIZE size;
-    GetTextExtentPoint32A(context, "X", 1, &size);
+    const SIZE size = sizeOfLine(context, "X");
     RECT frame = place;
     frame.top += size.cy / 2;
     DrawEdge(context, &frame, EDGE_ETCHED, BF_RECT);

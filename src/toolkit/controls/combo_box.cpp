@@ -5,6 +5,7 @@
 
 #include "platform/hand_out.h"
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
 #include "toolkit/controls/edit.h"
 #include "toolkit/font.h"
 #include "toolkit/input.h"
@@ -20,11 +21,7 @@ constexpr uint32_t list_id = 1000, edit_id = 1001;
 constexpr char combo_property[] = "#Combo";   // of the edit: whose it is
 
 const windows::SystemClasses combo_class([] {
-    WNDCLASSA combo{"combobox", ComboBox::procedure};
-    combo.extraBytes = ComboBox::extra_bytes;
-    combo.style = CS_GLOBALCLASS | CS_DBLCLKS;
-    combo.cursor = systemCursor(IDC_ARROW);
-    RegisterClassA(&combo);
+    registerControl("combobox", ComboBox::procedure, ComboBox::extra_bytes, 0);
 });
 
 struct StylePair {
@@ -263,14 +260,7 @@ void ComboBox::measure() {
 
 void ComboBox::setFont(HFONT font, bool redraw) {
     font_ = font;
-    if (!hasOwnHeight_) {
-        const HDC context = GetDC(window_);
-        const HGDIOBJ before = SelectObject(context, font ? font : GetStockObject(SYSTEM_FONT));
-        TEXTMETRICA metrics{};
-        if (GetTextMetricsA(context, &metrics)) itemHeight_ = std::max(1, metrics.height + 2);
-        SelectObject(context, before);
-        ReleaseDC(window_, context);
-    }
+    if (!hasOwnHeight_) itemHeight_ = metricsOf(Measuring(window_, font)).height + 2;
     toEdit(WM_SETFONT, font, redraw);
     toList(WM_SETFONT, font, redraw);
     fitField();
@@ -305,11 +295,7 @@ void ComboBox::layOut() {
 
 std::string ComboBox::text() const {
     if (edit_) return textOf(edit_);
-    const intptr_t selected = hasTexts() ? toList(LB_GETCURSEL) : LB_ERR;
-    if (selected == LB_ERR) return {};
-    std::string text(static_cast<size_t>(toList(LB_GETTEXTLEN, static_cast<uintptr_t>(selected))), '\0');
-    toList(LB_GETTEXT, static_cast<uintptr_t>(selected), reinterpret_cast<intptr_t>(text.data()));
-    return text;
+    return hasTexts() ? textOfItem(list_, toList(LB_GETCURSEL)) : "";
 }
 
 intptr_t ComboBox::setText(const char* text) {
@@ -320,13 +306,8 @@ void ComboBox::showSelected() {
     if (!edit_) return redrawField();
     const intptr_t selected = toList(LB_GETCURSEL);
     if (selected != LB_ERR && !hasTexts()) return;   // there is no text to show
-    std::string text;
-    if (selected != LB_ERR) {
-        text.resize(static_cast<size_t>(toList(LB_GETTEXTLEN, static_cast<uintptr_t>(selected))));
-        toList(LB_GETTEXT, static_cast<uintptr_t>(selected), reinterpret_cast<intptr_t>(text.data()));
-    }
     takesOver_ = true;
-    SetWindowTextA(edit_, text.c_str());
+    SetWindowTextA(edit_, textOfItem(list_, selected).c_str());
     takesOver_ = false;
     if (hasFocus_ || leftWindow_) toEdit(EM_SETSEL, 0, -1);   // who comes back from another window goes on typing here
 }

@@ -69,12 +69,10 @@ void ComboBox::drawItem(HDC context, const RECT& place) {
         return;
     }
     if (selected < 0) return;
-    std::string text(static_cast<size_t>(toList(LB_GETTEXTLEN, static_cast<uintptr_t>(selected))), '\0');
-    toList(LB_GETTEXT, static_cast<uintptr_t>(selected), reinterpret_cast<intptr_t>(text.data()));
     RECT box = place.grownBy(edge - field_text_inset, 0);
     SetBkMode(context, TRANSPARENT);
     if (!isEnabled) SetTextColor(context, GetSysColor(COLOR_GRAYTEXT));
-    DrawTextA(context, text.c_str(), -1, &box,
+    DrawTextA(context, textOfItem(list_, selected).c_str(), -1, &box,
               DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS | (isMirrored() ? DT_RIGHT : DT_LEFT));
 }
 

@@ -1,8 +1,11 @@
 #include "toolkit/controls/control.h"
 
+#include <algorithm>
+
 #include "platform/text.h"
 #include "toolkit/font.h"
 #include "toolkit/input.h"
+#include "toolkit/list_controls.h"
 
 namespace platform::controls {
 
@@ -51,6 +54,17 @@ std::string textOf(HWND window) {
     return text;
 }
 
+std::string textOfItem(HWND list, intptr_t item, bool isComboBox) {
+    const auto index = static_cast<uintptr_t>(item);
+    const intptr_t length = item < 0 ? -1 : SendMessageA(list, isComboBox ? CB_GETLBTEXTLEN : LB_GETTEXTLEN, index, 0);
+    if (length <= 0) return {};
+    std::string text(static_cast<size_t>(length) + 1, '\0');
+    const intptr_t copied =
+        SendMessageA(list, isComboBox ? CB_GETLBTEXT : LB_GETTEXT, index, reinterpret_cast<intptr_t>(text.data()));
+    text.resize(static_cast<size_t>(std::clamp<intptr_t>(copied, 0, length)));
+    return text;
+}
+
 uint32_t letterOf(std::string_view label) {
     for (size_t index = 0; index + 1 < label.size(); ++index) {
         if (label[index] != '&') continue;
@@ -96,12 +110,12 @@ intptr_t labelProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t 
     }
 }
 
-void registerControl(const char* name, WNDPROC procedure, uint32_t extraBytes) {
+void registerControl(const char* name, WNDPROC procedure, uint32_t extraBytes, uint32_t redrawn, uint32_t cursor) {
     const WNDCLASSA control{.name = name,
                             .procedure = procedure,
                             .extraBytes = extraBytes,
-                            .style = CS_GLOBALCLASS | CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW,
-                            .cursor = systemCursor(IDC_ARROW)};
+                            .style = CS_GLOBALCLASS | CS_DBLCLKS | redrawn,
+                            .cursor = systemCursor(cursor)};
     RegisterClassA(&control);
 }
 

@@ -10,6 +10,7 @@
 
 #include "toolkit/controls.h"
 #include "toolkit/drawing.h"
+#include "toolkit/input.h"
 #include "toolkit/window.h"
 
 namespace platform::controls {
@@ -35,6 +36,7 @@ void fillGround(HWND window, HDC context, const RECT& place, HBRUSH ground);
 bool isTransparent(HBRUSH ground);
 
 std::string textOf(HWND window);
+std::string textOfItem(HWND list, intptr_t item, bool isComboBox = false);   // empty where there is none
 
 // The letter after "&" in a label, as a capital; 0 for none.
 uint32_t letterOf(std::string_view label);
@@ -63,7 +65,9 @@ inline void redraw(HWND window) {
 // What controls that show a text do alike: a new font, a new text, being enabled. The rest goes to the system.
 intptr_t labelProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 
-void registerControl(const char* name, WNDPROC procedure, uint32_t extraBytes);   // all of it is drawn for a new size
+// `redrawn`: all of it is drawn for a new size.
+void registerControl(const char* name, WNDPROC procedure, uint32_t extraBytes,
+                     uint32_t redrawn = CS_HREDRAW | CS_VREDRAW, uint32_t cursor = IDC_ARROW);
 
 class Painting {   // BeginPaint to EndPaint, with the control's font
 public:

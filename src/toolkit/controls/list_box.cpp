@@ -16,13 +16,8 @@ namespace {
 constexpr char combo_list_class[] = "ComboLBox";
 
 const windows::SystemClasses list_classes([] {
-    for (const char* name : {"listbox", combo_list_class}) {
-        WNDCLASSA list{name, ListBox::procedure};
-        list.extraBytes = ListBox::extra_bytes;
-        list.style = CS_GLOBALCLASS | CS_DBLCLKS;
-        list.cursor = systemCursor(IDC_ARROW);
-        RegisterClassA(&list);
-    }
+    for (const char* name : {"listbox", combo_list_class})
+        registerControl(name, ListBox::procedure, ListBox::extra_bytes, 0);
 });
 
 std::string_view textAt(uintptr_t value) {

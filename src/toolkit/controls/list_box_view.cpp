@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "toolkit/contexts.h"
 #include "toolkit/controls/list_box.h"
 #include "toolkit/font.h"
 #include "toolkit/look.h"
@@ -25,15 +26,11 @@ bool ListBox::showsFocus() const {
 
 void ListBox::setFont(HFONT font, bool redraw) {
     font_ = font;
-    const HDC context = GetDC(window_);
-    const HGDIOBJ before = SelectObject(context, font ? font : GetStockObject(SYSTEM_FONT));
     TEXTMETRICA metrics{};
-    if (GetTextMetricsA(context, &metrics)) {
+    if (GetTextMetricsA(Measuring(window_, font), &metrics)) {
         textHeight_ = std::max(1, metrics.height);
         averageWidth_ = std::max(1, metrics.averageWidth);
     }
-    SelectObject(context, before);
-    ReleaseDC(window_, context);
     if (!ownsDrawing()) itemHeight_ = textHeight_ + air;
     fitHeight();
     updateBars();
@@ -298,9 +295,8 @@ void ListBox::drawText(HDC context, int32_t index, const RECT& place) {
     const int32_t inset = column_text_inset - (hasEdge ? 2 : 1), top = place.top + (place.height() - textHeight_) / 2;
     SetBkMode(context, TRANSPARENT);
     if (GetWindowLongA(window_, GWL_EXSTYLE) & WS_EX_RIGHT) {
-        SIZE size;
-        GetTextExtentPoint32A(context, drawn.text(), length, &size);
-        TextOutA(context, place.right - inset - size.cx, top, drawn.text(), length);
+        const int32_t width = sizeOfLine(context, {drawn.text(), drawn.length()}).cx;
+        TextOutA(context, place.right - inset - width, top, drawn.text(), length);
     } else if (is(LBS_USETABSTOPS)) {
         const int32_t usual = static_cast<int32_t>(tab_units) * averageWidth_ / 4;
         const auto stops = static_cast<int32_t>(tabStops_.size());

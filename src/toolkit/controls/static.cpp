@@ -1,6 +1,7 @@
 // The "static" control: labels, frames, filled rectangles, icons and bitmaps, which nobody can operate.
 
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
 #include "toolkit/controls/control.h"
 #include "toolkit/font.h"
 #include "toolkit/windows/classes.h"
@@ -37,11 +38,7 @@ void drawImage(HWND window, HDC context, const RECT& place) {
         DrawIconEx(context, at.x, at.y, image, 0, 0, 0, 0, DI_NORMAL);
         return;
     }
-    const HDC source = CreateCompatibleDC(context);
-    const HGDIOBJ before = SelectObject(source, image);
-    BitBlt(context, at.x, at.y, size.cx, size.cy, source, 0, 0, SRCCOPY);
-    SelectObject(source, before);
-    DeleteDC(source);
+    BitBlt(context, at.x, at.y, size.cx, size.cy, OnBitmap(image), 0, 0, SRCCOPY);
 }
 
 void drawText(HWND window, HDC context, const RECT& place) {

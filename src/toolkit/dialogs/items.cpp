@@ -1,5 +1,6 @@
 // Dialog units, and what callers do with a dialog's controls by their ids.
 
+#include "toolkit/contexts.h"
 #include "toolkit/controls.h"
 #include "toolkit/dialogs/dialog_window.h"
 #include "toolkit/drawing.h"
@@ -12,15 +13,8 @@ using namespace platform::dialogs;
 Units platform::dialogs::unitsOf(HFONT font) {
     constexpr char letters[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
     constexpr int32_t count = sizeof letters - 1;
-    const HDC screen = GetDC(0);
-    const HGDIOBJ before = SelectObject(screen, font ? font : GetStockObject(SYSTEM_FONT));
-    SIZE size{};
-    TEXTMETRICA metrics{};
-    GetTextExtentPoint32A(screen, letters, count, &size);
-    GetTextMetricsA(screen, &metrics);
-    SelectObject(screen, before);
-    ReleaseDC(0, screen);
-    return {(size.cx + count / 2) / count, metrics.height};
+    const Measuring screen(0, font);
+    return {(sizeOfLine(screen, letters).cx + count / 2) / count, metricsOf(screen).height};
 }
 
 RECT Units::toPixels(const RECT& place) const {

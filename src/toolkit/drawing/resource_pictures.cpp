@@ -3,6 +3,7 @@
 #include "platform/file.h"
 #include "platform/resources.h"
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
 #include "toolkit/drawing/picture.h"
 #include "toolkit/look.h"
 #include "toolkit/pictures.h"
@@ -23,14 +24,11 @@ HBITMAP inTwoColors(HBITMAP bitmap) {   // takes it over
     BITMAP measures{};
     GetObjectA(bitmap, sizeof measures, &measures);
     const HBITMAP copy = CreateBitmap(measures.width, measures.height, 1, 1, nullptr);
-    const HDC from = CreateCompatibleDC(0), to = CreateCompatibleDC(0);
-    const HGDIOBJ fromBefore = SelectObject(from, bitmap), toBefore = SelectObject(to, copy);
-    SetBkColor(from, RGB(255, 255, 255));   // the colour that stays white
-    BitBlt(to, 0, 0, measures.width, measures.height, from, 0, 0, SRCCOPY);
-    SelectObject(from, fromBefore);
-    SelectObject(to, toBefore);
-    DeleteDC(from);
-    DeleteDC(to);
+    {
+        const platform::OnBitmap from(bitmap), to(copy);
+        SetBkColor(from, RGB(255, 255, 255));   // the colour that stays white
+        BitBlt(to, 0, 0, measures.width, measures.height, from, 0, 0, SRCCOPY);
+    }
     DeleteObject(bitmap);
     return copy;
 }
@@ -78,19 +76,14 @@ HICON platform::iconForSize(HMODULE module, const char* name, int32_t width, int
 }
 
 HBITMAP platform::bitmapOfIcon(HMODULE module, const char* name, int32_t width, int32_t height, COLORREF ground) {
-    const HDC screen = GetDC(0), memory = CreateCompatibleDC(screen);
-    const HBITMAP bitmap = CreateCompatibleBitmap(screen, width, height);
-    ReleaseDC(0, screen);
     const HICON icon = iconForSize(module, name, width, height);
-    const HGDIOBJ before = SelectObject(memory, bitmap);
+    if (!icon) return 0;
+    const HBITMAP bitmap = CreateCompatibleBitmap(WindowContext(0), width, height);
+    const OnBitmap memory(bitmap);
     fill(memory, {0, 0, width, height}, ground);
-    if (icon) DrawIconEx(memory, 0, 0, icon, width, height, 0, 0, DI_NORMAL);
-    SelectObject(memory, before);
-    DeleteDC(memory);
-    if (icon) DestroyIcon(icon);
-    if (icon) return bitmap;
-    DeleteObject(bitmap);
-    return 0;
+    DrawIconEx(memory, 0, 0, icon, width, height, 0, 0, DI_NORMAL);
+    DestroyIcon(icon);
+    return bitmap;
 }
 
 static HICON readIconFile(const char* name, int32_t width, int32_t height) {

@@ -1,5 +1,6 @@
 // Bitmaps that the system has for programs which draw its controls themselves.
 
+#include "toolkit/contexts.h"
 #include "toolkit/drawing/objects.h"
 #include "toolkit/look.h"
 #include "toolkit/window.h"
@@ -39,15 +40,10 @@ uint32_t arrowOf(uint32_t number) {
 template <class Draw>
 HBITMAP draw(SIZE size, Draw drawOn) {
     const HBITMAP bitmap = CreateBitmap(size.cx, size.cy, 1, 24, nullptr);
-    const HDC context = CreateCompatibleDC(0);
-    const HGDIOBJ before = SelectObject(context, bitmap);
-    if (before) {
-        const RECT all{0, 0, size.cx, size.cy};
-        platform::fillInSystemColor(context, all, COLOR_BTNFACE);
-        drawOn(context, all);
-        SelectObject(context, before);
-    }
-    DeleteDC(context);
+    const platform::OnBitmap context(bitmap);
+    const RECT all{0, 0, size.cx, size.cy};
+    platform::fillInSystemColor(context, all, COLOR_BTNFACE);
+    drawOn(context, all);
     return bitmap;
 }
 

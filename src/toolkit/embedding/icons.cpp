@@ -9,6 +9,7 @@
 #include "platform/components.h"
 #include "platform/counted.h"
 #include "platform/global.h"
+#include "toolkit/contexts.h"
 #include "toolkit/embedding/pictures.h"
 #include "toolkit/embedding/texts.h"
 #include "toolkit/font.h"
@@ -64,11 +65,9 @@ HGLOBAL OleMetafilePictFromIconAndLabel(HICON icon, const char16_t* label, const
         const std::string text = embedding::utf8Text(label), source = embedding::utf8Text(file);
         const int32_t iconWidth = GetSystemMetrics(SM_CXICON), iconHeight = GetSystemMetrics(SM_CYICON);
         RECT below{0, 0, iconWidth * widest_in_icons, 0};
-        const HDC screen = GetDC(0);
-        const HGDIOBJ before = SelectObject(screen, GetStockObject(DEFAULT_GUI_FONT));
-        if (!text.empty()) DrawTextA(screen, text.c_str(), -1, &below, label_format | DT_CALCRECT);
-        SelectObject(screen, before);
-        ReleaseDC(0, screen);
+        if (!text.empty())
+            DrawTextA(Measuring(0, GetStockObject(DEFAULT_GUI_FONT)), text.c_str(), -1, &below,
+                      label_format | DT_CALCRECT);
         const int32_t width = std::max(text.empty() ? 0 : below.width(), iconWidth),
                       height = iconHeight + below.height();
 

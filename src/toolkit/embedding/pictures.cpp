@@ -7,6 +7,7 @@
 #include "platform/counted.h"
 #include "platform/global.h"
 #include "toolkit/drawing/bitmap.h"
+#include "toolkit/contexts.h"
 #include "toolkit/recordings/call.h"
 #include "toolkit/screen.h"
 #include "toolkit/user.h"
@@ -22,10 +23,8 @@ constexpr int32_t units_per_inch = 2540;   // hundredths of a millimetre
 class Canvas {
 public:
     explicit Canvas(SIZE size) {
-        const HDC screen = GetDC(0);
-        context = CreateCompatibleDC(screen);
-        bitmap = CreateCompatibleBitmap(screen, std::max(size.cx, 1), std::max(size.cy, 1));
-        ReleaseDC(0, screen);
+        context = CreateCompatibleDC(0);
+        bitmap = CreateCompatibleBitmap(WindowContext(0), std::max(size.cx, 1), std::max(size.cy, 1));
         before_ = SelectObject(context, bitmap);
         const RECT all{0, 0, size.cx, size.cy};
         FillRect(context, &all, GetStockObject(WHITE_BRUSH));
@@ -147,11 +146,7 @@ Picture viewOf(const Picture& picture, SIZE pixels) {
         return {};
     const auto view = drawing::Picture::make(pixels.cx, pixels.cy, 1);
     const HBITMAP bitmap = drawing::addBitmap(view, screen_color_bits);
-    const HDC context = CreateCompatibleDC(0);
-    const HGDIOBJ before = SelectObject(context, bitmap);
-    picture.draw(context, {0, 0, pixels.cx, pixels.cy});
-    SelectObject(context, before);
-    DeleteDC(context);
+    picture.draw(OnBitmap(bitmap), {0, 0, pixels.cx, pixels.cy});
     DeleteObject(bitmap);
     return view ? Picture(metafileOfPixels(view->row(0), pixels), picture.size()) : Picture();
 }
@@ -226,15 +221,10 @@ HGLOBAL copyOfPicture(HGLOBAL block) {
 Picture pictureOfBitmap(HBITMAP bitmap) {
     BITMAP shape{};
     if (!GetObjectA(bitmap, sizeof shape, &shape) || shape.width < 1 || shape.height < 1) return {};
-    const HDC screen = GetDC(0), source = CreateCompatibleDC(screen);
-    ReleaseDC(0, screen);
-    const HGDIOBJ before = SelectObject(source, bitmap);
     const HDC recording = CreateMetaFile(nullptr);
     SetWindowOrgEx(recording, 0, 0, nullptr);
     SetWindowExtEx(recording, shape.width, shape.height, nullptr);
-    BitBlt(recording, 0, 0, shape.width, shape.height, source, 0, 0, SRCCOPY);
-    SelectObject(source, before);
-    DeleteDC(source);
+    BitBlt(recording, 0, 0, shape.width, shape.height, OnBitmap(bitmap), 0, 0, SRCCOPY);
     return {CloseMetaFile(recording), unitsOf({shape.width, shape.height})};
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "toolkit/contexts.h"
 #include "toolkit/controls/control.h"
 #include "toolkit/drawing.h"
 #include "toolkit/font.h"
@@ -65,11 +66,6 @@ SIZE labelSize(Text& text, const Item& item) {
     return text.sizeOf(item.label());
 }
 
-struct Screen {   // a context to measure with
-    HDC context = GetDC(0);
-    ~Screen() { ReleaseDC(0, context); }
-};
-
 void mirror(Layout& layout) {
     layout.mirrored = true;
     for (RECT& box : layout.boxes) {
@@ -91,12 +87,8 @@ std::string withoutMarks(std::string_view label) {
 
 void drawPicture(HDC context, const RECT& box, HBITMAP picture) {   // in the middle of the box
     const SIZE size = sizeOf(picture);
-    const HDC source = CreateCompatibleDC(context);
-    const HGDIOBJ before = SelectObject(source, picture);
     BitBlt(context, box.left + (box.width() - size.cx) / 2, box.top + (box.height() - size.cy) / 2, size.cx, size.cy,
-           source, 0, 0, SRCCOPY);
-    SelectObject(source, before);
-    DeleteDC(source);
+           OnBitmap(picture), 0, 0, SRCCOPY);
 }
 
 void drawLabel(Text& text, const RECT& box, const Item& item, uint32_t format, bool letters) {
@@ -174,8 +166,8 @@ int32_t Layout::itemAt(POINT point) const {
 }
 
 Layout layOutBar(const std::vector<Item>& items, int32_t width) {
-    const Screen screen;
-    Text text(screen.context);
+    const WindowContext screen(0);
+    Text text(screen);
     const int32_t height = GetSystemMetrics(SM_CYMENU);
     Layout layout;
     int32_t x = 0, y = 0;
@@ -203,8 +195,8 @@ Layout layOutBar(const std::vector<Item>& items, int32_t width) {
 }
 
 Layout layOutPopup(const std::vector<Item>& items, int32_t maximumHeight, bool mirrored) {
-    const Screen screen;
-    Text text(screen.context);
+    const WindowContext screen(0);
+    Text text(screen);
     Layout layout;
     const int32_t textHeight = text.sizeOf("X").cy;
     int32_t left = frame, y = frame, labels = 0, keys = 0, bottom = frame;

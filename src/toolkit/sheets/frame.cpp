@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <string>
 
+#include "toolkit/contexts.h"
 #include "toolkit/controls/control.h"
 #include "toolkit/drawing.h"
 #include "toolkit/menu.h"
@@ -33,14 +34,10 @@ HICON iconOf(HWND sheet) {
 HBITMAP pictureOf(HICON icon) {
     const int32_t size = GetSystemMetrics(SM_CXSMICON);
     const RECT place{0, 0, size, size};
-    const HDC screen = GetDC(0), context = CreateCompatibleDC(screen);
-    const HBITMAP picture = CreateCompatibleBitmap(screen, size, size);
-    const HGDIOBJ before = SelectObject(context, picture);
+    const HBITMAP picture = CreateCompatibleBitmap(WindowContext(0), size, size);
+    const OnBitmap context(picture);
     FillRect(context, &place, GetSysColorBrush(COLOR_MENU));
     DrawIconEx(context, 0, 0, icon, size, size, 0, 0, DI_NORMAL);
-    SelectObject(context, before);
-    DeleteDC(context);
-    ReleaseDC(0, screen);
     return picture;
 }
 

@@ -9,6 +9,7 @@
 
 #include "platform/late/late.h"
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
 #include "toolkit/controls.h"
 #include "toolkit/dialogs/dialog_window.h"
 #include "toolkit/drawing.h"
@@ -41,12 +42,9 @@ struct Layout {
 };
 
 RECT measured(const char* text, int32_t width) {
-    const HDC screen = GetDC(0);
-    const HGDIOBJ before = SelectObject(screen, messageFont());
+    const Measuring screen(0, messageFont());
     RECT words{0, 0, width, 0};
     DrawTextA(screen, text, -1, &words, DT_CALCRECT | DT_WORDBREAK | DT_EDITCONTROL | DT_EXPANDTABS | DT_NOPREFIX);
-    SelectObject(screen, before);
-    ReleaseDC(0, screen);
     return words;
 }
 

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "toolkit/contexts.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
@@ -29,18 +30,12 @@ struct Caret {
 thread_local Caret caret;
 
 void invert() {
-    const HDC context = GetDC(caret.window);
-    if (!context) return;
-    if (caret.shape) {
-        const HDC source = CreateCompatibleDC(context);
-        const HGDIOBJ before = SelectObject(source, caret.shape);
-        BitBlt(context, caret.box.left, caret.box.top, caret.box.width(), caret.box.height(), source, 0, 0, SRCINVERT);
-        SelectObject(source, before);
-        DeleteDC(source);
-    } else {
+    const WindowContext context(caret.window);
+    if (caret.shape)
+        BitBlt(context, caret.box.left, caret.box.top, caret.box.width(), caret.box.height(), OnBitmap(caret.shape), 0,
+               0, SRCINVERT);
+    else
         InvertRect(context, &caret.box);
-    }
-    ReleaseDC(caret.window, context);
 }
 
 // Makes a change while the caret is off the window.

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
 #include "toolkit/drawing.h"
 #include "toolkit/font.h"
 #include "toolkit/look.h"
@@ -77,11 +78,10 @@ void drawCaption(HDC context, Frame frame, const Shown& shown) {
     for (const RECT* right : {&frame.close, &frame.minimize})
         if (!right->isEmpty()) text.right = std::min(text.right, right->left);
     if (shown.title.empty() || text.isEmpty()) return;
-    const HGDIOBJ font = SelectObject(context, messageFont());
+    const WithObject font(context, messageFont());
     SetBkMode(context, TRANSPARENT);
     SetTextColor(context, GetSysColor(shown.active ? COLOR_CAPTIONTEXT : COLOR_INACTIVECAPTIONTEXT));
     DrawTextA(context, shown.title.c_str(), -1, &text, DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX);
-    SelectObject(context, font);
 }
 
 template <class Draw>

@@ -52,14 +52,14 @@ void fill(Fields& fields) {
 void setUp(obThis* session, FN_CTLDATA& control) {
     const auto& data = dataOf<ListData>(control);
     tell(control, CB_LIMITTEXT, static_cast<uintptr_t>(data.limit));
-    addItems(control, data, drop_down_messages);
+    addItems(control, data);
     if (!data.items.empty() && control.text && *control.text) {
         if (const HWND field = FN_FindChildByClass(control.window, "edit"))
             SetWindowTextA(field, control.text);
         else
             chooseItem(control.window, control.text);
     }
-    if (control.type() == class_picture_drop_down_list) addListPictures(session, control, data, drop_down_messages);
+    if (control.type() == class_picture_drop_down_list) addListPictures(session, control, data);
     if (data.items.empty()) return;
     stateOf<ListState>(control).needsExtent = control.style & WS_HSCROLL;
     showRightEnd(control);
@@ -123,12 +123,7 @@ CONTROL_PROCEDURE(FN_DropDownMainWnd) {
     }
     case WM_SETFOCUS:
     case WM_CHAR: return byDropDown(message);
-    case WM_PAINT:
-        if (control && control->state && stateOf<ListState>(*control).needsExtent) {
-            stateOf<ListState>(*control).needsExtent = false;
-            FN_ComboSetExtent(control->session, control);
-        }
-        break;
+    case WM_PAINT: FN_ListPainted(control); break;
     case WM_ERASEBKGND:
         if (FN_CtlEraseBkgnd(window, static_cast<HDC>(message.word))) return 1;
         break;

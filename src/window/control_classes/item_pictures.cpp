@@ -25,7 +25,8 @@ KZ_BITMAPLIST* pictureList(obThis* session, FN_CTLDATA& control, uint32_t sizeFi
     return list;
 }
 
-void addItems(const FN_CTLDATA& control, const ListData& data, const ListMessages& messages) {
+void addItems(const FN_CTLDATA& control, const ListData& data) {
+    const ListMessages& messages = messagesOf(control);
     constexpr int32_t no_more_pictures = 0x7FFF;
     size_t pictures = std::ranges::find(data.pictureOfItem, no_more_pictures) - data.pictureOfItem.begin();
     for (size_t i = 0; i < data.items.size(); ++i) {
@@ -35,8 +36,9 @@ void addItems(const FN_CTLDATA& control, const ListData& data, const ListMessage
     }
 }
 
-void addListPictures(obThis* session, FN_CTLDATA& control, const ListData& data, const ListMessages& messages) {
+void addListPictures(obThis* session, FN_CTLDATA& control, const ListData& data) {
     if (data.pictures.empty()) return;
+    const ListMessages& messages = messagesOf(control);
     auto& state = stateOf<ListState>(control);
     if (state.images) KZImageList_Destroy(state.images);
     state.images = pictureList(session, control, messages.pictureField, data.pictures, true);
@@ -50,7 +52,6 @@ bool drawItem(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
     if (item.itemId != no_item) {
         const ListState& state = stateOf<ListState>(control);
         const SIZE picture = state.pictureSize();
-        const ListMessages& messages = control.kind() == kind_drop_down ? drop_down_messages : list_messages;
         const bool isRightToLeft = control.extendedStyle & WS_EX_RIGHT, isSelected = item.state & ODS_SELECTED;
         const bool isDisabled = item.state & ODS_DISABLED, isDropDown = control.kind() == kind_drop_down;
         const bool isBright = isSelected && (isDropDown || GetFocus() == control.window);
@@ -71,7 +72,7 @@ bool drawItem(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
         (isRightToLeft ? text.right : text.left) += (isRightToLeft ? -1 : 1) * (picture.cx + gap);
         SetBkMode(item.context, TRANSPARENT);
         SetTextColor(item.context, ink);
-        DrawTextA(item.context, textOfItem(control.window, messages, item.itemId).c_str(), -1, &text,
+        DrawTextA(item.context, textOfItem(control.window, messagesOf(control), item.itemId).c_str(), -1, &text,
                   DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | (isRightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT));
         RestoreDC(item.context, level);
     }

@@ -17,8 +17,8 @@ KZ_BITMAPLIST* pictureList(obThis* session, FN_CTLDATA& control, uint32_t sizeFi
 
 // ---- of lists and drop-down lists, whose messages have other numbers
 
-void addItems(const FN_CTLDATA& control, const ListData& data, const ListMessages& messages);
-void addListPictures(obThis* session, FN_CTLDATA& control, const ListData& data, const ListMessages& messages);
+void addItems(const FN_CTLDATA& control, const ListData& data);
+void addListPictures(obThis* session, FN_CTLDATA& control, const ListData& data);
 bool drawItem(FN_CTLDATA& control, const DRAWITEMSTRUCT& item);
 
 }   // namespace item_pictures

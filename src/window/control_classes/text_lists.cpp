@@ -46,15 +46,15 @@ void fill(Fields& fields) {
 void setUp(obThis* session, FN_CTLDATA& control) {
     const auto& data = dataOf<ListData>(control);
     setTabStops(control, LB_SETTABSTOPS, data.tabStops);
-    addItems(control, data, list_messages);
-    if (control.type() == class_picture_list) addListPictures(session, control, data, list_messages);
+    addItems(control, data);
+    if (control.type() == class_picture_list) addListPictures(session, control, data);
     if (data.items.empty()) return;
     stateOf<ListState>(control).needsExtent = control.style & WS_HSCROLL;
     showRightEnd(control);
 }
 
 void scrollBar(obThis* session, FN_CTLDATA* control, uint32_t field) {
-    if (isSet(session, control, field)) FN_ListBoxSetExtent(session, control);
+    if (isSet(session, control, field)) FN_ListSetExtent(*control);
     FN_CtlRestyle(session, control);
 }
 
@@ -88,12 +88,7 @@ CONTROL_PROCEDURE(FN_ListBoxWnd) {
     switch (message.number) {
     case WM_SETFOCUS:
     case WM_CHAR: return message.byEvent(FN_LbToToken);   // finds an item
-    case WM_PAINT:
-        if (list && list->state && stateOf<ListState>(*list).needsExtent) {
-            stateOf<ListState>(*list).needsExtent = false;
-            FN_ListBoxSetExtent(list->session, list);
-        }
-        break;
+    case WM_PAINT: FN_ListPainted(list); break;
     case WM_NCDESTROY:
         message.toControl();
         FN_CtlDefaultProc(message.window, message.number, message.word, message.value);

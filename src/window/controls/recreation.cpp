@@ -27,7 +27,7 @@ namespace {
 // Also those that scripts have added, each with its picture, and chosen or not.
 void keepItems(FN_CTLDATA& before, FN_CTLDATA& fresh) {
     const bool isDropDown = before.kind() == kind_drop_down;
-    const ListMessages& messages = isDropDown ? drop_down_messages : list_messages;
+    const ListMessages& messages = messagesOf(before);
     const auto ask = [&](uint32_t message, intptr_t word = 0) {
         return SendMessageA(before.window, message, static_cast<uintptr_t>(word), 0);
     };

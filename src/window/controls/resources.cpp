@@ -47,11 +47,7 @@ void FN_CtlResCreate(obThis* session, FN_CTLDATA* control) {
     if (control->pointer) FN_CtlResCursor(session, control);
     if (control->controlClass->hasFont) FN_CtlResFont(session, control, !hasBackground);
     const bool canBeIcon = control->type() == class_rowscape && control->style & WS_MINIMIZEBOX;
-    if (control->type() == class_window || canBeIcon) {
-        FN_CtlResIcons(session, control);
-        if (control->icon) SendMessageA(control->window, WM_SETICON, big, control->icon);
-        if (control->smallIcon) SendMessageA(control->window, WM_SETICON, small, control->smallIcon);
-    }
+    if (control->type() == class_window || canBeIcon) FN_CtlResIcons(session, control);
     if (!control->window || (!hasBackground && !IsIconic(control->window))) return;
     InvalidateRect(control->window, nullptr, 1);
     UpdateWindow(control->window);
@@ -100,6 +96,8 @@ void FN_CtlResIcons(obThis* session, FN_CTLDATA* control) {
     if (!name) return;
     control->icon = FN_ResGetIcon(session, control->window, name);
     control->smallIcon = FN_ResGetSmallIcon(session, control->window, name);
+    SendMessageA(control->window, WM_SETICON, big, control->icon);
+    SendMessageA(control->window, WM_SETICON, small, control->smallIcon);
 }
 
 void FN_CtlResFree(obThis* session, FN_CTLDATA* control) {

@@ -109,11 +109,7 @@ void readOnly(obThis* session, FN_CTLDATA* control, uint32_t field) {
 void icons(obThis* session, FN_CTLDATA* control, uint32_t) {
     FN_CtlRefill(session, control);
     FN_CtlResIcons(session, control);
-    const HWND window = control->window;
-    constexpr uintptr_t small = 0, big = 1;
-    SendMessageA(window, WM_SETICON, big, static_cast<intptr_t>(control->icon));
-    SendMessageA(window, WM_SETICON, small, static_cast<intptr_t>(control->smallIcon));
-    if (IsIconic(window)) redraw(window, true);
+    if (IsIconic(control->window)) redraw(control->window, true);
 }
 
 FocusMoved::FocusMoved(obThis* session, const FN_CTLDATA& control, bool goes)

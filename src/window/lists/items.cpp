@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "toolkit/controls/control.h"
 #include "toolkit/window.h"
 #include "window/called_control.h"
 #include "window/lists/lists.h"
@@ -143,13 +144,7 @@ int32_t deletePictures(obThis* session, int32_t count) {
 }   // namespace
 
 std::string textOfItem(HWND list, const ListMessages& messages, intptr_t index) {
-    const auto item = static_cast<uintptr_t>(index);
-    const intptr_t length = list && index >= 0 ? SendMessageA(list, messages.textLength, item, 0) : failed;
-    if (length <= 0) return {};
-    std::string text(static_cast<size_t>(length) + 1, '\0');
-    const intptr_t copied = SendMessageA(list, messages.text, item, reinterpret_cast<intptr_t>(text.data()));
-    text.resize(static_cast<size_t>(std::clamp<intptr_t>(copied, 0, length)));
-    return text;
+    return platform::controls::textOfItem(list, index, &messages == &drop_down_messages);
 }
 
 SYSTEM_FUNCTION(fnLISTAddItem) {

@@ -8,6 +8,7 @@
 #include "platform/file_change.h"
 #include "platform/text.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/contexts.h"
 #include "toolkit/pictures.h"
 #include "toolkit/window.h"
 #include "window/controls/updates.h"
@@ -153,7 +154,7 @@ void FN_OwnerInit(obThis* session, FN_CTLDATA* control) {
         const LibraryNames libraries(session);
         RECT client = platform::clientArea(window);
         if (control->type() == class_picture_button) client = client.grownBy(-button_edge, -button_edge);
-        const HDC context = GetDC(window);
+        const platform::WindowContext context(window);
         OS_PICTURE_SOURCE source{};
         source.context = session->heap;
         source.reference = context;
@@ -170,7 +171,6 @@ void FN_OwnerInit(obThis* session, FN_CTLDATA* control) {
             state.icon =
                 platform::iconForSize(process::libraryModule(), platform::atomName(static_cast<uint16_t>(stock)),
                                       state.image->width, state.image->height);
-        ReleaseDC(window, context);
     }
     stateOf<PictureState>(*control).name = wanted.name ? wanted.name : "";
     if (isRunning(session) && wanted.tip && *wanted.tip) updateTip(*control);

@@ -2,6 +2,7 @@
 
 #include "controls/pictures/picture.h"
 #include "objmgr/handlers/call.h"
+#include "toolkit/contexts.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -21,14 +22,13 @@ SYSTEM_FUNCTION(fnDraw) {
     FN_CTLDATA* control = FN_CtlFromInst(session, calledObject(session));
     if (!control) return giveInteger(session, -1);
     const RECT client = platform::clientArea(control->window);
-    const HDC context = GetDC(control->parent);
+    const platform::WindowContext context(control->parent);
     DRAWITEMSTRUCT item{};
     item.action = ODA_DRAWENTIRE;
     item.window = control->window;
     item.context = context;
     item.place = {x, y, x + client.right, y + client.bottom};
     FN_OwnerDraw(session, control, &item);
-    ReleaseDC(control->parent, context);
     return giveInteger(session, 1);
 }
 
@@ -42,7 +42,7 @@ SYSTEM_FUNCTION(fnSetPicture) {
     const HWND window = control->window;
     PictureData& data = dataOf<PictureData>(*control);
     const RECT client = platform::clientArea(window);
-    const HDC context = GetDC(window);
+    const platform::WindowContext context(window);
     OS_PICTURE_SOURCE source{};
     source.context = session->heap;
     source.reference = context;
@@ -51,7 +51,6 @@ SYSTEM_FUNCTION(fnSetPicture) {
     source.height = client.bottom;
     if (data.keepsSize) source.flags = picture_in_its_size;
     OS_PICTURE* image = osImageCreateMemory(&source, blob->bytes(), blob->length);
-    ReleaseDC(window, context);
     if (!image) return giveInteger(session, -1);
     if (control->state) freePicture(session, *control);
     stateOf<PictureState>(*control).image = image;

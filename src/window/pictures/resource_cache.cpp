@@ -14,6 +14,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_parts.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/contexts.h"
 #include "toolkit/input.h"
 #include "toolkit/pictures.h"
 #include "toolkit/screen.h"
@@ -91,12 +92,10 @@ Loaded loadBitmap(obThis* session, HWND window, const char* name) {
         if (const uint32_t id = FN_ResGetBitmapID(name))
             return {.handle = platform::bitmapOfIcon(process::libraryModule(), resourceName(id), stock_size, stock_size,
                                                      GetSysColor(COLOR_BTNFACE))};
-    const HDC context = GetDC(window);
     OS_PICTURE image{};
-    const bool loaded =
-        osLoadPicture(session->heap, nullptr, context, name, &image, LibraryNames(session).list(), session);
-    ReleaseDC(window, context);
-    if (!loaded) return {};
+    if (!osLoadPicture(session->heap, nullptr, platform::WindowContext(window), name, &image,
+                       LibraryNames(session).list(), session))
+        return {};
     Loaded result{.handle = image.bitmap};
     if (image.flags & picture_has_transparent_color)
         result.transparency = (image.transparentColor & 0xFFFFFF) | color_transparent;
@@ -223,15 +222,11 @@ HBITMAP FN_ResCreateBitmapFromIcon(obThis* session, HWND window, const char* nam
     if (!icon) icon = FN_ResGetIcon(session, window, name);
     if (!icon) return 0;
     const int32_t width = GetSystemMetrics(SM_CXSMICON), height = GetSystemMetrics(SM_CYSMICON);
-    const HDC screen = GetDC(window), memory = CreateCompatibleDC(screen);
-    const HBITMAP bitmap = CreateCompatibleBitmap(screen, width, height);
-    const HGDIOBJ old = SelectObject(memory, bitmap);
+    const HBITMAP bitmap = CreateCompatibleBitmap(platform::WindowContext(window), width, height);
+    const platform::OnBitmap memory(bitmap);
     const RECT all{0, 0, width, height};
     FillRect(memory, &all, COLOR_BTNFACE + 1);
     DrawIconEx(memory, 0, 0, icon, width, height, 0, 0, DI_NORMAL);
-    SelectObject(memory, old);
-    DeleteDC(memory);
-    ReleaseDC(window, screen);
     FN_ResRelease(session, icon);
     entriesOf(session).push_back({.kind = Kind::bitmap_3d, .handle = bitmap, .isShared = false, .name = name});
     return bitmap;
@@ -273,9 +268,7 @@ HFONT FN_ResGetFont(obThis* session, LOGFONTA* font) {
     LOGFONTA wanted = *font;
     if (wanted.height < 0) {   // in points
         constexpr int32_t points_per_inch = 72;
-        const HDC screen = GetDC(0);
-        wanted.height = -MulDiv(-wanted.height, GetDeviceCaps(screen, LOGPIXELSY), points_per_inch);
-        ReleaseDC(0, screen);
+        wanted.height = -MulDiv(-wanted.height, GetDeviceCaps(platform::WindowContext(0), LOGPIXELSY), points_per_inch);
     }
     const HFONT made = shCreateFontIndirect(&wanted);
     if (made)
@@ -361,16 +354,9 @@ NamedPicture pictureNamed(obThis* session, HWND window, const char* name, int32_
 
 // A masked picture is changed when it is added, so the shared one is never handed over.
 HBITMAP copyInSize(HWND window, HBITMAP bitmap, int32_t oldWidth, int32_t oldHeight, int32_t width, int32_t height) {
-    const HDC screen = GetDC(window), from = CreateCompatibleDC(screen), to = CreateCompatibleDC(screen);
-    const HBITMAP copy = CreateCompatibleBitmap(screen, width, height);
-    const HGDIOBJ oldFrom = SelectObject(from, bitmap), oldTo = SelectObject(to, copy);
-    SetStretchBltMode(to, COLORONCOLOR);
+    const HBITMAP copy = CreateCompatibleBitmap(platform::WindowContext(window), width, height);
+    const platform::OnBitmap from(bitmap), to(copy);
     StretchBlt(to, 0, 0, width, height, from, 0, 0, oldWidth, oldHeight, SRCCOPY);
-    SelectObject(from, oldFrom);
-    SelectObject(to, oldTo);
-    DeleteDC(from);
-    DeleteDC(to);
-    ReleaseDC(window, screen);
     return copy;
 }
 

@@ -10,6 +10,7 @@
 #include "controls/fonts/fonts.h"
 #include "foundation/process/attach.h"
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
 #include "toolkit/screen.h"
 #include "toolkit/window.h"
 #include "window/toolbars/tool_set.h"
@@ -53,27 +54,21 @@ void toolbars::measure(FN_TOOLSET& set) {
 }
 
 void FN_ToolBarSetFont(FN_TOOLSET* set, const char* face, int32_t height, HBITMAP picture, const char* sample) {
-    withinMemory(0, [&] {
-        if (!set) return 0;
+    withSet(set, [&](const ToolSet&) {
         constexpr int32_t points = 6, points_per_inch = 72;
-        const HDC screen = GetDC(0);
-        if (!height) height = -MulDiv(points, GetDeviceCaps(screen, LOGPIXELSY), points_per_inch);
+        if (!height) height = -MulDiv(points, GetDeviceCaps(platform::WindowContext(0), LOGPIXELSY), points_per_inch);
         if (set->textFont) DeleteObject(set->textFont);
         set->textFont = shCreateFont(height, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, face ? face : "Small Fonts");
         std::string text = sample ? sample : "123456789";
         std::erase(text, '&');
         text = " " + text + " ";
-        const HGDIOBJ old = SelectObject(screen, set->textFont);
-        GetTextExtentPoint32A(screen, text.data(), static_cast<int32_t>(text.size()), &set->textSize);
-        SelectObject(screen, old);
-        ReleaseDC(0, screen);
+        set->textSize = platform::sizeOfLine(platform::Measuring(0, set->textFont), text);
         set->pictureSize = {16, 16};
         if (BITMAP measures{}; picture && GetObjectA(picture, sizeof measures, &measures))
             set->pictureSize = {measures.width, measures.height};
         if (picture) DeleteObject(picture);
         measure(*set);
         FN_ToolBarRefresh(set);
-        return 0;
     });
 }
 
@@ -115,10 +110,9 @@ int32_t toolbars::rowsOf(const std::vector<ToolGroup>& groups) {
 }
 
 void FN_ToolBarRefresh(FN_TOOLSET* set) {
-    withinMemory(0, [&] {
-        if (!set) return 0;
+    withSet(set, [&](const ToolSet&) {
         set->flags |= set_layout_waits;
-        if (!IsWindow(set->frame) || !IsWindow(set->sheetArea)) return 0;
+        if (!IsWindow(set->frame) || !IsWindow(set->sheetArea)) return;
         bool isSeen = false;
         for (const ToolGroup& group : std::vector(set->groups)) {
             if (!group->window || !IsWindowVisible(group->window)) continue;
@@ -126,7 +120,6 @@ void FN_ToolBarRefresh(FN_TOOLSET* set) {
             isSeen = true;
         }
         if (!isSeen) FN_ToolBarSize(set, size_invalidates);
-        return 0;
     });
 }
 
@@ -192,15 +185,13 @@ void FN_ToolBarBorderSpace(FN_TOOLSET* set, RECT* out) {
 }
 
 void FN_ToolBarSetFrame(FN_TOOLSET* set, HWND frame) {
-    withinMemory(0, [&] {
-        if (!set) return 0;
+    withSet(set, [&](const ToolSet&) {
         const HWND before = std::exchange(set->frame, frame);
         for (const ToolGroup& group : std::vector(set->groups)) {
             if (group->window) SetParent(group->window, frame);
             for (const auto& item : std::vector(group->items))
                 if (item->control && GetParent(item->control) == before) SetParent(item->control, frame);
         }
-        return 0;
     });
 }
 

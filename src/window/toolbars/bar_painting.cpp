@@ -8,6 +8,7 @@
 #include "controls/pictures/picture.h"
 #include "objmgr/instances/instance_fields.h"
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
 #include "toolkit/font.h"
 #include "toolkit/look.h"
 #include "toolkit/window.h"
@@ -110,13 +111,12 @@ void paintText(const FN_TOOLSET& set, const FN_TOOLITEM& item, HDC context, bool
     const std::string_view text = item.look().buttonText();
     RECT place{item.place.left + 1, item.place.top, item.place.left + m.buttonWidth - 2,
                item.place.top + m.buttonHeight - 4};
-    const HGDIOBJ font = SelectObject(context, set.textFont);
+    const platform::WithObject font(context, set.textFont);
     const int32_t mode = SetBkMode(context, TRANSPARENT);
     const COLORREF color = SetTextColor(context, GetSysColor(disabled ? COLOR_GRAYTEXT : COLOR_BTNTEXT));
     DrawTextA(context, text.data(), static_cast<int32_t>(text.size()), &place, DT_SINGLELINE | DT_CENTER | DT_BOTTOM);
     SetTextColor(context, color);
     SetBkMode(context, mode);
-    SelectObject(context, font);
 }
 
 uint32_t buttonLook(bool isOn, bool isHot, bool disabled) {
@@ -159,9 +159,8 @@ void toolbars::paintItem(const FN_TOOLSET& set, const FN_TOOLITEM& item, HDC con
 }
 
 void FN_ToolBarPaintItem(FN_TOOLSET* set, FN_TOOLITEM* item, HDC context, HDC, HDC) {
-    withinMemory(0, [&] {
-        if (set && item) paintItem(*set, *item, context);
-        return 0;
+    withSet(set, [&](const ToolSet&) {
+        if (item) paintItem(*set, *item, context);
     });
 }
 
@@ -171,9 +170,7 @@ void toolbars::repaintItem(FN_TOOLSET& set, FN_TOOLITEM& item, uint32_t state, H
         ob_set_int_field(set.session, item.menuItem, Menu::ToolbarPressed, (state & tool_pressed) != 0);
     if (item.control && item.hasArrow) EnableWindow(item.control, !(state & tool_disabled));
     if (!bar || !item.isInBar() || !IsWindow(bar)) return;
-    const HDC context = GetDC(bar);
-    paintItem(set, item, context);
-    ReleaseDC(bar, context);
+    paintItem(set, item, platform::WindowContext(bar));
 }
 
 void FN_ToolBarPaint(HWND bar, HDC context, int32_t shift) {

@@ -10,6 +10,7 @@
 #include "controls/tooltip.h"
 #include "foundation/process/attach.h"
 #include "platform/resources.h"
+#include "toolkit/contexts.h"
 #include "window/toolbars/drop_down.h"
 
 using namespace choices;
@@ -32,17 +33,13 @@ public:
         creation.color = color_ =
             static_cast<uint32_t>(FN_ToolItemGetColor(button().toolbar, button().owner, button().id));
         hasTransparent_ = !tell(well_hides_transparent);
-        const HDC screen = GetDC(0);
-        LOGFONTA font{.height = -6 * GetDeviceCaps(screen, LOGPIXELSY) / 72, .face = "Small Fonts"};
+        LOGFONTA font{.height = -6 * GetDeviceCaps(platform::WindowContext(0), LOGPIXELSY) / 72, .face = "Small Fonts"};
         font_ = shCreateFontIndirect(&font);
-        const HGDIOBJ before = SelectObject(screen, font_);
+        const platform::Measuring screen(0, font_);
         for (const char& letter : letters_) {
-            SIZE size{};
-            GetTextExtentPoint32A(screen, &letter, 1, &size);
+            const SIZE size = platform::sizeOfLine(screen, {&letter, 1});
             letterSize_ = std::max({letterSize_, size.cx, size.cy});
         }
-        SelectObject(screen, before);
-        ReleaseDC(0, screen);
     }
     ~ColorWell() override { DeleteObject(font_); }
 

@@ -208,21 +208,18 @@ intptr_t toolbars::answerFloating(HWND window, uint32_t message, uintptr_t word,
 }
 
 void FN_ToolBarSizeFloat(FN_TOOLSET* set, uint32_t id) {
-    withinMemory(0, [&] {
-        if (const ToolGroup group = set ? findGroup(*set, id) : nullptr) placeFloating(*set, *group);
-        return 0;
+    withSet(set, [&](const ToolSet&) {
+        if (const ToolGroup group = findGroup(*set, id)) placeFloating(*set, *group);
     });
 }
 
 void FN_ToolBarActivate(FN_TOOLSET* set, int32_t active) {
-    withinMemory(0, [&] {
-        if (!set) return 0;
+    withSet(set, [&](const ToolSet&) {
         for (const ToolGroup& group : std::vector(set->groups)) {
             if (!group->window || group->slot->alignment != floating) continue;
             SetWindowLongA(group->window, GWL_ID, active ? frame_active : 0);
             InvalidateRect(group->window, nullptr, 0);
         }
-        return 0;
     });
 }
 

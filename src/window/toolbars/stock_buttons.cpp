@@ -8,6 +8,7 @@
 #include "controls/pictures/picture.h"
 #include "foundation/process/attach.h"
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
 #include "toolkit/pictures.h"
 #include "toolkit/window.h"
 #include "window/pictures/resource_cache.h"
@@ -83,22 +84,17 @@ HBITMAP FN_ToolItemGetBitmap(FN_TOOLSET* set, uint16_t id, const char* text, HBI
         if (id != separator_id) item.picture = given ? given : loadNumber(*set, FN_ToolItemMap(id));
 
         const ToolMeasures& m = set->measures;
-        const HDC screen = GetDC(0), context = CreateCompatibleDC(screen);
-        const HBITMAP bitmap =
-            CreateCompatibleBitmap(screen, m.buttonWidth + (hasArrow ? m.arrowWidth : 0), m.buttonHeight);
-        const HGDIOBJ before = SelectObject(context, bitmap);
-        paintButton(*set, item, context, 0, 0);
-        SelectObject(context, before);
-        DeleteDC(context);
-        ReleaseDC(0, screen);
+        const int32_t width = m.buttonWidth + (hasArrow ? m.arrowWidth : 0);
+        const HBITMAP bitmap = CreateCompatibleBitmap(platform::WindowContext(0), width, m.buttonHeight);
+        paintButton(*set, item, platform::OnBitmap(bitmap), 0, 0);
         if (item.picture && !given) DeleteObject(item.picture);
         return bitmap;
     });
 }
 
 void FN_ToolItemDrawStock(FN_TOOLSET* set, HDC context, int32_t x, int32_t y, const char* name) {
-    withinMemory(0, [&] {
-        if (!set || !name) return 0;
+    withSet(set, [&](const ToolSet&) {
+        if (!name) return;
         const uint32_t flags = std::exchange(set->flags, set->flags & ~set_texts);
         measure(*set);
         FN_TOOLITEM item;
@@ -127,7 +123,6 @@ void FN_ToolItemDrawStock(FN_TOOLSET* set, HDC context, int32_t x, int32_t y, co
             DeleteObject(item.picture);
         set->flags = flags;
         measure(*set);
-        return 0;
     });
 }
 

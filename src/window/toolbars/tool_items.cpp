@@ -10,6 +10,7 @@
 #include "platform/resources.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
 #include "toolkit/font.h"
 #include "toolkit/look.h"
 #include "toolkit/window.h"
@@ -129,16 +130,15 @@ FN_TOOLITEM* FN_ToolItemAddControl(FN_TOOLSET* set, uint32_t id, const FN_TOOLCT
 }
 
 void FN_ToolItemLoad(FN_TOOLSET* set, FN_TOOLITEM* item, uint16_t id) {
-    withinMemory(0, [&] {
-        if (set && item) item->picture = stock_buttons::load(*set, 0, id);
-        return 0;
+    withSet(set, [&](const ToolSet&) {
+        if (item) item->picture = stock_buttons::load(*set, 0, id);
     });
 }
 
 // ---- changing -------------------------------------------------------------------------------------------------------------
 
 void FN_ToolItemReplace(FN_TOOLSET* set, HWND owner, uint16_t id, uint16_t newId, const char* text) {
-    withinMemory(0, [&] {
+    withSet(set, [&](const ToolSet&) {
         for (const auto& [group, item] : findItems(set, owner, id)) {
             if (group->window) removeTips(*set, group->window);
             item->id = newId;
@@ -148,12 +148,11 @@ void FN_ToolItemReplace(FN_TOOLSET* set, HWND owner, uint16_t id, uint16_t newId
             repaintItem(*set, *item, item->state, barOf(*group));
             addTips(*set, group->window);
         }
-        return 0;
     });
 }
 
 void FN_ToolItemSetItem(FN_TOOLSET* set, HWND owner, uint16_t id, uint16_t shown, const char* text) {
-    withinMemory(0, [&] {
+    withSet(set, [&](const ToolSet&) {
         for (const auto& [group, found] : findItems(set, owner, id)) {
             Item item = found;
             if (text) {
@@ -174,7 +173,6 @@ void FN_ToolItemSetItem(FN_TOOLSET* set, HWND owner, uint16_t id, uint16_t shown
             }
             repaintItem(*set, *item, item->state, barOf(*group));
         }
-        return 0;
     });
 }
 
@@ -281,8 +279,7 @@ char letterOf(uint32_t color) {
 void paintColor(HBITMAP picture, uint32_t color) {
     constexpr RECT field{7, 6, 15, 14};
     const COLORREF shown = FN_ResGetColor(color);
-    const HDC context = CreateCompatibleDC(0);
-    const HGDIOBJ before = SelectObject(context, picture);
+    const platform::OnBitmap context(picture);
     platform::fill(context, field, shown);
     if (const char letter = letterOf(color)) {
         constexpr int32_t six_points = -8;
@@ -296,21 +293,18 @@ void paintColor(HBITMAP picture, uint32_t color) {
         SelectObject(context, old);
         DeleteObject(font);
     }
-    SelectObject(context, before);
-    DeleteDC(context);
 }
 
 }   // namespace
 
 void FN_ToolItemSetColor(FN_TOOLSET* set, HWND owner, uint16_t id, uint32_t color) {
-    withinMemory(0, [&] {
+    withSet(set, [&](const ToolSet&) {
         for (const auto& [group, item] : findItems(set, owner, id)) {
             if (item->kind != ToolKind::color) continue;
             item->color = color;
             if (item->picture) paintColor(item->picture, color);
             repaintItem(*set, *item, item->state, barOf(*group));
         }
-        return 0;
     });
 }
 

@@ -10,6 +10,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "platform/resources.h"
 #include "toolkit/drawing.h"
+#include "toolkit/contexts.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -55,12 +56,8 @@ void paint(HWND line, HDC context) {
     BITMAP size{};
     if (const HBITMAP grip = IsZoomed(frame->window) ? 0 : platform::systemBitmap(OBM_SIZE)) {
         GetObjectA(grip, sizeof size, &size);
-        const HDC source = CreateCompatibleDC(context);
-        const HGDIOBJ before = SelectObject(source, grip);
-        BitBlt(context, place.right - size.width, place.bottom - size.height, size.width, size.height, source, 0, 0,
-               SRCCOPY);
-        SelectObject(source, before);
-        DeleteDC(source);
+        BitBlt(context, place.right - size.width, place.bottom - size.height, size.width, size.height,
+               platform::OnBitmap(grip), 0, 0, SRCCOPY);
         DeleteObject(grip);
     }
     drawText(*frame, context, {place.left, place.top + 2, place.right - size.width, place.bottom}, state->helpText);
@@ -77,12 +74,8 @@ int32_t FN_MicroHelpCreate(obThis* session, FN_CTLDATA* frame, ob_obinst* sheetA
     LOGFONTA font{.height = font_height};
     std::ranges::copy("MS Sans Serif", font.face);
     state.helpLineFont = shCreateFontIndirect(&font);
-    const HDC context = GetDC(frame->window);
-    const HGDIOBJ before = SelectObject(context, state.helpLineFont);
     TEXTMETRICA metrics;
-    GetTextMetricsA(context, &metrics);
-    SelectObject(context, before);
-    ReleaseDC(frame->window, context);
+    GetTextMetricsA(platform::Measuring(frame->window, state.helpLineFont), &metrics);
     state.helpLineHeight = metrics.height + more_than_text;
     ob_set_int_field(session, sheetArea, SheetArea::MicroHelpHeight,
                      FN_ConvertUnits(state.helpLineHeight, vertical_pixels_to_units));

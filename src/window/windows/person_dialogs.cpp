@@ -13,6 +13,7 @@
 #include "platform/help_file.h"
 #include "platform/user.h"
 #include "toolkit/common_dialogs.h"
+#include "toolkit/contexts.h"
 #include "toolkit/drawing.h"
 #include "toolkit/font.h"
 #include "toolkit/window.h"
@@ -101,11 +102,7 @@ bool showNote(HWND owner, POINT top, const std::string& text) {
     constexpr int32_t widest = 320, frame = 1;
     const HGDIOBJ font = GetStockObject(DEFAULT_GUI_FONT);
     RECT place{0, 0, widest, 0};
-    const HDC context = GetDC(owner);
-    const HGDIOBJ before = SelectObject(context, font);
-    DrawTextA(context, text.c_str(), -1, &place, DT_CALCRECT | DT_WORDBREAK);
-    SelectObject(context, before);
-    ReleaseDC(owner, context);
+    DrawTextA(platform::Measuring(owner, font), text.c_str(), -1, &place, DT_CALCRECT | DT_WORDBREAK);
     const int32_t width = place.width() + 2 * frame, height = place.height() + 2 * frame;
     const HWND note = CreateWindowExA(WS_EX_TOOLWINDOW, "static", text.c_str(), WS_POPUP | WS_BORDER, top.x - width / 2,
                                       top.y, width, height, owner, 0, nullptr, nullptr);
