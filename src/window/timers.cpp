@@ -42,14 +42,13 @@ void tick(HWND, uint32_t, uint32_t timer, uint32_t now) {   // each second
 
 bool startIdle(obThis* session) {
     FN_RUNTIME_DATA& data = *session->window_data;
-    if (data.isIdleTimerOn) return true;
+    if (data.idleTimer) return true;
     const uint32_t timer = SetTimer(0, 0, 1000, tick);
     if (!timer) return false;
     IdleSessions& sessions = platform::lasting<IdleSessions>();
     const Locked lock(sessions.lock);
     sessions.byTimer[timer] = session;
     data.idleTimer = timer;
-    data.isIdleTimerOn = 1;
     return true;
 }
 
@@ -57,12 +56,11 @@ bool startIdle(obThis* session) {
 
 void timers::stopIdle(obThis* session) {
     FN_RUNTIME_DATA* data = session->window_data;
-    if (!data || !data->isIdleTimerOn) return;
+    if (!data || !data->idleTimer) return;
     KillTimer(0, data->idleTimer);
     IdleSessions& sessions = platform::lasting<IdleSessions>();
     const Locked lock(sessions.lock);
     sessions.byTimer.erase(data->idleTimer);
-    data->isIdleTimerOn = 0;
     data->idleTimer = data->idleInterval = 0;
 }
 
@@ -89,7 +87,7 @@ SYSTEM_FUNCTION(fnIdle) {
     if (!session->window_data) return giveInteger(session, -1);
     FN_RUNTIME_DATA& data = *session->window_data;
     if (seconds <= 0) {
-        const bool wasOn = data.isIdleTimerOn != 0;
+        const bool wasOn = data.idleTimer != 0;
         timers::stopIdle(session);
         return giveInteger(session, wasOn ? 1 : -1);
     }

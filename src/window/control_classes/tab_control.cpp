@@ -69,9 +69,7 @@ HWND create(obThis* session, FN_CTLDATA& control, HWND parent) {
 }
 
 void setUp(obThis* session, FN_CTLDATA& control) {
-    if (dataOf<TabControlData>(control).createsOnDemand) SetPropA(control.window, creates_on_demand, 1);
     if (session->window_data->isActive) control.firstChild = FN_CtlCreateAll(session, control.instance, control.window);
-    RemovePropA(control.window, creates_on_demand);
 }
 
 void tellColors(const FN_CTLDATA& control) {

@@ -19,6 +19,7 @@
 using namespace control_messages;
 using namespace updates;
 using filling::Fields;
+using system_classes::TabControl;
 using system_classes::UserObject;
 
 namespace {
@@ -63,6 +64,12 @@ HWND create(obThis* session, FN_CTLDATA& control, HWND parent) {
     return createWith(session, control, wish, parent);
 }
 
+// The page's controls are made when it is first selected.
+bool createsOnDemand(obThis* session, const FN_CTLDATA& page) {
+    ob_obinst* const tabs = ob_get_parent_obinst(session, page.instance);
+    return tabs && ob_get_int_field(session, tabs, TabControl::CreateOnDemand);
+}
+
 void setUp(obThis* session, FN_CTLDATA& control) {
     auto& state = stateOf<UserObjectState>(control);
     if (dataOf<UserObjectData>(control).type != UserObjectType::custom) {
@@ -76,7 +83,7 @@ void setUp(obThis* session, FN_CTLDATA& control) {
     if (text::compareTextNoCase(name, "KZTabControl32_80") == 0) {
         state.isTabPage = true;
         FN_TabPageAdd(session, &control);
-        isLater = GetPropA(parent, creates_on_demand);
+        isLater = createsOnDemand(session, control);
     }
     if (!session->window_data->isActive || isLater) return;
     control.firstChild = FN_CtlCreateAll(session, control.instance, control.window);

@@ -109,9 +109,9 @@ const FN_CTLDATA* draggedControl(obThis* session) {
     return FN_CtlFromHwnd(drag.source ? drag.source : drag.dropped);
 }
 
-DragState* dragOf(HWND window, obThis** session) {
-    *session = FN_RtFromHwnd(window);
-    return *session ? &partOf<DragState>(*session) : nullptr;
+DragState* dragOf(HWND window) {   // that runs now; null for none
+    obThis* const session = FN_RtFromHwnd(window);
+    return session && partOf<DragState>(session).source ? &partOf<DragState>(session) : nullptr;
 }
 
 bool canDragItself(const FN_CTLDATA& control) {
@@ -158,20 +158,18 @@ int32_t FN_DragBegin(HWND window, uint32_t point) {
 }
 
 int32_t FN_DragEnd(HWND window) {
-    obThis* session;
-    DragState* drag = dragOf(window, &session);
-    if (!drag || !drag->source) return -1;
-    end(session, *drag);
+    DragState* drag = dragOf(window);
+    if (!drag) return -1;
+    end(FN_RtFromHwnd(window), *drag);
     return 1;
 }
 
 // The mouse is free before the script hears of the drop: it may show a message box.
 int32_t FN_DragFinish(HWND window) {
-    obThis* session;
-    DragState* drag = dragOf(window, &session);
-    if (!drag || !drag->source) return -1;
+    DragState* drag = dragOf(window);
+    if (!drag) return -1;
     const HWND source = drag->source, target = drag->target;
-    end(session, *drag);
+    end(FN_RtFromHwnd(window), *drag);
     const HWND outer = std::exchange(drag->dropped, source);
     tell(target, step_drop);
     drag->dropped = outer;
@@ -181,29 +179,27 @@ int32_t FN_DragFinish(HWND window) {
 // Who let go while a message box asked whether to drag has dropped nothing anywhere. What is half typed becomes a value first, as before a
 // click elsewhere: its row may be the one that is dragged. Who hasn't moved has only clicked, perhaps into that text.
 int32_t FN_DragRelease(HWND window, intptr_t value) {
-    obThis* session;
-    const DragState* drag = dragOf(window, &session);
-    if (!drag || !drag->source) return -1;
+    const DragState* drag = dragOf(window);
+    if (!drag) return -1;
     const POINT now = platform::mapped(platform::pointOf(value), window, 0);
     const bool hasMoved = std::abs(now.x - drag->start.x) > GetSystemMetrics(SM_CXDRAG) ||
                           std::abs(now.y - drag->start.y) > GetSystemMetrics(SM_CYDRAG);
     if (!drag->isHeld || (hasMoved && !platform::mayLeaveFor(0))) return FN_DragEnd(window);
     // A busy application may hear of the whole way at once, and begin the drag where it has ended.
-    const FN_CTLDATA* const below = controlAt(session, now);
+    const FN_CTLDATA* const below = controlAt(FN_RtFromHwnd(window), now);
     if ((below ? below->window : 0) != drag->target) FN_DragMouseMove(window, value);
     return FN_DragFinish(window);
 }
 
 int32_t FN_DragMouseMove(HWND window, intptr_t value) {
-    obThis* session;
-    DragState* drag = dragOf(window, &session);
-    if (!drag || !drag->source) return 0;
+    DragState* drag = dragOf(window);
+    if (!drag) return 0;
     if (window != drag->source || GetCapture() != window) {
-        end(session, *drag);
+        end(FN_RtFromHwnd(window), *drag);
         return 1;
     }
     const POINT point = platform::mapped(platform::pointOf(value), window, 0);
-    const FN_CTLDATA* control = controlAt(session, point);
+    const FN_CTLDATA* control = controlAt(FN_RtFromHwnd(window), point);
     const HWND target = control ? control->window : 0;
     const bool isInsideTarget = control && isInside(*control, point);
     SetCursor(isInsideTarget ? drag->pointers.dragged : drag->pointers.refused);
@@ -218,12 +214,11 @@ int32_t FN_DragMouseMove(HWND window, intptr_t value) {
 // Escape gives up the drag, wherever the keys are, and not also the window around it. The control's current row or item is the one that is
 // dragged, and stays that. Who wants to drop it further down can scroll.
 int32_t FN_DragKeyDown(HWND window, uintptr_t key) {
-    obThis* session;
-    DragState* drag = dragOf(window, &session);
-    if (!drag || !drag->source || GetCapture() != drag->source) return 0;
+    DragState* drag = dragOf(window);
+    if (!drag || GetCapture() != drag->source) return 0;
     if (key == VK_ESCAPE) {
         if (drag->target) tell(drag->target, step_leave);
-        FN_DragStop(window);
+        FN_DragEnd(window);
         return 1;
     }
     if (drag->source != window) return 0;
@@ -233,15 +228,8 @@ int32_t FN_DragKeyDown(HWND window, uintptr_t key) {
 }
 
 void FN_DragStopIfLost(HWND window) {
-    obThis* session;
-    DragState* drag = dragOf(window, &session);
-    if (drag && drag->source && GetCapture() != drag->source) end(session, *drag);
-}
-
-void FN_DragStop(HWND window) {
-    obThis* session;
-    DragState* drag = dragOf(window, &session);
-    if (drag && drag->source) end(session, *drag);
+    DragState* drag = dragOf(window);
+    if (drag && GetCapture() != drag->source) end(FN_RtFromHwnd(window), *drag);
 }
 
 void FN_DragStopWithin(obThis* session, HWND window) {

@@ -18,7 +18,6 @@ int32_t FN_DragRelease(HWND window, intptr_t value);     // a mouse button was r
 int32_t FN_DragMouseMove(HWND window, intptr_t value);   // 0 when no drag runs
 int32_t FN_DragKeyDown(HWND window, uintptr_t key);      // 1 when the drag has used it up
 void FN_DragStopIfLost(HWND window);                     // when the mouse belongs to somebody else now
-void FN_DragStop(HWND window);
 void FN_DragStopWithin(obThis* session, HWND window);    // before it is closed
 void FN_DragIconChanged(obThis* session, HWND window);   // its object has another one
 

@@ -22,22 +22,6 @@ FN_CTLDATA* calledTabs(obThis* session) {
     return control && control->type() == class_tab_control ? control : nullptr;
 }
 
-// Tells the control that makes a page whether this one waits for its controls until it is selected.
-class CreatedOnDemand {
-public:
-    CreatedOnDemand(HWND window, bool isOn) : window_(isOn ? window : 0) {
-        if (window_) SetPropA(window_, "CreateOnDemand", 1);
-    }
-    ~CreatedOnDemand() {
-        if (window_) RemovePropA(window_, "CreateOnDemand");
-    }
-    CreatedOnDemand(const CreatedOnDemand&) = delete;
-    CreatedOnDemand& operator=(const CreatedOnDemand&) = delete;
-
-private:
-    HWND window_;
-};
-
 int32_t open(obThis* session, OB_DATA_NODE* variable, const std::string& className, int32_t index) {
     FN_CTLDATA* tabs = calledTabs(session);
     if (!tabs) return -1;
@@ -48,12 +32,9 @@ int32_t open(obThis* session, OB_DATA_NODE* variable, const std::string& classNa
     if (!FN_CtlDescInit(session, object, systemClassOf(session, object), page.get())) return -1;
     page->width = page->height = 0;
     const bool waits = dataOf<TabControlData>(*tabs).createsOnDemand;
-    {
-        const CreatedOnDemand mark(tabs->window, waits);
-        if (!FN_CtlCreate(session, page.get(), tabs->window)) {
-            FN_CtlFree(session, page.get());
-            return -1;
-        }
+    if (!FN_CtlCreate(session, page.get(), tabs->window)) {
+        FN_CtlFree(session, page.get());
+        return -1;
     }
     FN_CTLDATA* entered = page.release();
     if (waits)

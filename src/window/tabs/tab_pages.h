@@ -4,9 +4,6 @@
 
 #include "window/control_data.h"
 
-inline constexpr const char* creates_on_demand =
-    "CreateOnDemand";   // a property of a tab control while its pages are made
-
 KZ_API void FN_TabRenumber(HWND tabControl);
 
 inline namespace application {   // within the library

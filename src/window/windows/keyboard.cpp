@@ -268,7 +268,7 @@ bool FN_CtlEntered(HWND window, HWND from) {
 intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     switch (message) {
     case WM_SYSCOLORCHANGE: colorAnew(window); return 0;
-    case WM_CANCELMODE: FN_DragStop(window); return 0;
+    case WM_CANCELMODE: FN_DragEnd(window); return 0;
     case WM_NCDESTROY: RemovePropA(window, window_layer::descriptorProperty()); return 0;
     case WM_NCMOUSEMOVE:
     case WM_NCLBUTTONDOWN:
