@@ -101,6 +101,10 @@ FN_CTLDATA* FN_CtlFromInst(obThis* session, ob_obinst* instance) {
     return found == all.end() ? nullptr : *found;
 }
 
+WindowState* windowStateOf(HWND window) {
+    return windowStateOf(FN_CtlFromHwnd(window));
+}
+
 obThis* FN_RtFromHwnd(HWND window) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     return control ? control->session : nullptr;
@@ -223,7 +227,7 @@ void FN_WndCloseAll(obThis* session, int32_t suspend) {
 namespace {
 
 bool isAsking(HWND window) {
-    const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
+    const WindowState* state = windowStateOf(window);
     return state && !state->isClosing && IsWindowVisible(window);
 }
 

@@ -43,7 +43,7 @@ void applicationChanged(obThis* session, ob_obinst* application, uint32_t field)
     if (field == Application::LinkTimeout) data.ddeTimeout = ob_get_int_field(session, application, field) * 1000;
     if (field > Application::SheetToolbarTitle) return;
     for (HWND frame : FN_WndListByType(session, window_frame)) {
-        const WindowState* state = windowStateOf(FN_CtlFromHwnd(frame));
+        const WindowState* state = windowStateOf(frame);
         if (!state || !state->toolbars) continue;
         if (field == Application::ToolbarTexts)
             FN_ToolBarShowText(state->toolbars, ob_get_int_field(session, application, field));

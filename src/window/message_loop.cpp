@@ -37,7 +37,7 @@ bool isMenuKey(obThis* session, MSG& message) {
     if (message.message < WM_KEYDOWN || message.message > WM_SYSCHAR) return false;
     const FN_RUNTIME_DATA& data = *session->window_data;
     const HWND sheet = activeSheetOf(data.activeWindow);   // whose menu its frame shows
-    const WindowState* state = windowStateOf(FN_CtlFromHwnd(sheet ? sheet : data.activeWindow));
+    const WindowState* state = windowStateOf(sheet ? sheet : data.activeWindow);
     const HACCEL keys = state && state->menu ? shortcutsOf(session, state->menu) : 0;
     if (keys && TranslateAcceleratorA(data.activeWindow, keys, &message)) return true;
     return data.sheetArea && !isTabInLetter(message) && TranslateMDISysAccel(data.sheetArea, &message);

@@ -39,10 +39,6 @@ OB_VAR_INFO* describe(obThis* session, uint32_t* count, const char* kind, NameOf
     return result;
 }
 
-const WindowState* stateFrom(HWND window) {
-    return windowStateOf(FN_CtlFromHwnd(window));
-}
-
 }   // namespace
 
 OB_VAR_INFO* FN_RtWndInfo(obThis* session, uint32_t* count) {
@@ -71,7 +67,7 @@ HACCEL FN_RtWndAccel(HWND window) {
 }
 
 HMENU FN_RtWndMenu(HWND window) {
-    const WindowState* state = stateFrom(window);
+    const WindowState* state = windowStateOf(window);
     return state ? state->menu : 0;
 }
 

@@ -12,7 +12,7 @@ constexpr uint32_t link_timer = 20;
 
 HWND frameWithHelp(const FN_CTLDATA* control) {
     const HWND active = FN_RtActiveWnd(control->session);
-    const WindowState* state = windowStateOf(FN_CtlFromHwnd(active));
+    const WindowState* state = windowStateOf(active);
     return state && state->kind == window_frame && state->helpLine ? active : 0;
 }
 
@@ -28,7 +28,7 @@ void hideLink(HWND window) {
     const char* link = linkOf(control);
     if (!link || !KillTimer(window, link_timer)) return;
     const HWND frame = frameWithHelp(control);
-    const WindowState* state = frame ? windowStateOf(FN_CtlFromHwnd(frame)) : nullptr;
+    const WindowState* state = frame ? windowStateOf(frame) : nullptr;
     if (state && state->helpText == link) FN_MicroHelpSet(frame, nullptr);
 }
 

@@ -79,7 +79,7 @@ CONTROL_PROCEDURE(FN_MDIClientWnd) {
     case WM_MDIDESTROY: {
         const HWND sheet = static_cast<HWND>(message.word);
         if (sheet == activeSheet(area)) SendMessageA(area, WM_MDINEXT, 0, 0);
-        const WindowState* state = windowStateOf(FN_CtlFromHwnd(sheet));
+        const WindowState* state = windowStateOf(sheet);
         if (!state || state->isOpened || IsWindowVisible(sheet)) break;
         DestroyWindow(sheet);   // it was never one of those that are listed
         return 0;

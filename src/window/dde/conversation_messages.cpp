@@ -52,7 +52,7 @@ bool serve(obThis* session, HWND window, HWND client, const std::string& applica
         return true;
     }
     for (HWND within : FN_WndList(session, window)) {
-        const WindowState* state = windowStateOf(FN_CtlFromHwnd(within));
+        const WindowState* state = windowStateOf(within);
         if (state && (state->kind == window_child || state->kind == window_sheet) &&
             serve(session, within, client, application, topic))
             return true;
@@ -209,7 +209,7 @@ void takeData(const Incoming& message, uint32_t number) {
 
 // A window that closes has ended its conversations, and no script waits for commands any more.
 bool hasClosed(const Incoming& message) {
-    const WindowState* state = windowStateOf(FN_CtlFromHwnd(message.own));
+    const WindowState* state = windowStateOf(message.own);
     WindowLinks* links = linksOf(message.own);
     return state && state->isClosing && links && !links->with(message.partner);
 }

@@ -39,7 +39,7 @@ bool WindowLinks::forget(HWND partner) {
 }
 
 WindowLinks* linksOf(HWND window) {
-    WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
+    WindowState* state = windowStateOf(window);
     if (!state) return nullptr;
     if (!state->links) state->links = std::make_unique<WindowLinks>();
     return static_cast<WindowLinks*>(state->links.get());
@@ -48,7 +48,7 @@ WindowLinks* linksOf(HWND window) {
 // An event of a control in a user object runs for the window around both.
 HWND ownWindow(obThis* session) {
     HWND window = session->window_data ? session->window_data->eventWindow : 0;
-    while (window && !windowStateOf(FN_CtlFromHwnd(window))) window = GetParent(window);
+    while (window && !windowStateOf(window)) window = GetParent(window);
     return window;
 }
 

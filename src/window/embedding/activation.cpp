@@ -51,7 +51,7 @@ void showToolbars(HWND frame, bool show) {
 // The window of the application around the control, also one that lies in another one.
 WindowState* windowAround(HWND control) {
     for (HWND above = GetParent(control); above; above = GetParent(above))
-        if (WindowState* state = windowStateOf(FN_CtlFromHwnd(above))) return state;
+        if (WindowState* state = windowStateOf(above)) return state;
     return nullptr;
 }
 
@@ -150,7 +150,7 @@ void FN_OleFocusLost(obThis* session, HWND control) {
 }
 
 bool FN_OleInPlaceDeactivate(obThis* session, HWND window, bool onlyOnce, intptr_t value) {
-    const WindowState* state = window ? windowStateOf(FN_CtlFromHwnd(window)) : nullptr;
+    const WindowState* state = window ? windowStateOf(window) : nullptr;
     const HWND own = state ? state->objectInPlace : 0, control = own ? own : partOf<SessionObjects>(session).inPlace;
     if (!IsWindow(control)) return true;
     const bool isMeant = !window || own || platform::sheetAround(control) == platform::sheetAround(window) ||
@@ -212,7 +212,7 @@ void FN_OleWindowActivated(obThis* session, HWND window, bool isFrame, bool acti
         presentation_objects::windowActivated(presentation, active);
         return showToolbars(frame, !active);
     }
-    const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
+    const WindowState* state = windowStateOf(window);
     const HWND control = state && state->objectInPlace ? state->objectInPlace : objects.inPlace;
     KZROICONTROL* const object = isIn(window, control) ? objectIn(control) : nullptr;
     if (!object) return;

@@ -25,7 +25,7 @@ namespace {
 
 RECT insideOfFrame(HWND frame) {   // without the line of help
     RECT inside = clientArea(frame);
-    if (const WindowState* state = windowStateOf(FN_CtlFromHwnd(frame)); state && state->helpLine)
+    if (const WindowState* state = windowStateOf(frame); state && state->helpLine)
         inside.bottom -= state->helpLineHeight;
     return inside;
 }
@@ -146,7 +146,7 @@ HRESULT ControlSite::FrameWindow(HWND* out, int32_t* unanswered) {
     return give(out, unanswered, topLevelAround(window_));
 }
 HRESULT ControlSite::IsMDI(int32_t* out, int32_t* unanswered) {
-    const WindowState* frame = windowStateOf(FN_CtlFromHwnd(topLevelAround(window_)));
+    const WindowState* frame = windowStateOf(topLevelAround(window_));
     return give(out, unanswered, int32_t{frame && frame->kind == window_frame});
 }
 

@@ -1,11 +1,7 @@
 // Which of a window's pop-ups an object in place keeps beside its own: those whose item says so in its field `MergePlace`.
 
-#include <algorithm>
-#include <cstring>
-
 #include "objmgr/instances/instance_fields.h"
 #include "platform/hand_out.h"
-#include "platform/text.h"
 #include "toolkit/menu.h"
 #include "toolkit/sheets.h"
 #include "window/active_objects.h"
@@ -15,7 +11,7 @@
 namespace {
 
 std::vector<MenuItem*> keptItems(obThis* session, HWND control) {
-    const WindowState* window = windowStateOf(FN_CtlFromHwnd(platform::sheetAround(control)));
+    const WindowState* window = windowStateOf(platform::sheetAround(control));
     std::vector<MenuItem*> items = FN_MenuItemsFind(session, window ? window->menu : 0);
     std::erase_if(items, [&](const MenuItem* item) {
         if (!item->isOnBar || !item->isVisible || !item->popup || !item->instance) return true;

@@ -250,7 +250,7 @@ namespace {
 constexpr uint32_t clicked_event = 21, selected_event = 22;   // of menu items
 
 WindowKind kindOf(HWND window) {
-    const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
+    const WindowState* state = windowStateOf(window);
     return state ? state->kind : window_main;
 }
 

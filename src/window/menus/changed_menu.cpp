@@ -76,9 +76,9 @@ void give(WindowState& state, const WindowState& fresh) {
 
 // All windows of the frame that show the old menu get the new one.
 void giveToAll(HWND frame, HWND area, HMENU old, const WindowState& fresh) {
-    if (WindowState* state = windowStateOf(FN_CtlFromHwnd(frame)); state && state->menu == old) give(*state, fresh);
+    if (WindowState* state = windowStateOf(frame); state && state->menu == old) give(*state, fresh);
     for (HWND sheet = GetWindow(area, GW_CHILD); sheet; sheet = GetWindow(sheet, GW_HWNDNEXT)) {
-        WindowState* state = GetWindow(sheet, GW_OWNER) ? nullptr : windowStateOf(FN_CtlFromHwnd(sheet));
+        WindowState* state = GetWindow(sheet, GW_OWNER) ? nullptr : windowStateOf(sheet);
         if (state && state->menu == old) give(*state, fresh);
     }
 }
@@ -86,7 +86,7 @@ void giveToAll(HWND frame, HWND area, HMENU old, const WindowState& fresh) {
 // The frame changes over when it should show the new menu. Whether it had not yet changed over to the old one.
 bool showInFrame(HWND frame, HWND area, const WindowState& fresh) {
     const HWND active = activeSheetOf(frame);
-    const WindowState* shown = windowStateOf(FN_CtlFromHwnd(active ? active : frame));
+    const WindowState* shown = windowStateOf(active ? active : frame);
     if (!shown || shown->menu != fresh.menu) return false;
     const bool wasWaiting = removeWaiting(area, WM_MDISETMENU);
     removeWaiting(frame, message_redraw_menu_bar);

@@ -127,7 +127,7 @@ void makePopup(obThis* session, MenuItem& header, HWND owner, bool isInherited, 
 
 // The frame's area for sheets, when the item's owner is a frame or a sheet; else 0.
 HWND sheetAreaOf(const MenuItem& item) {
-    const WindowState* state = windowStateOf(FN_CtlFromHwnd(item.owner));
+    const WindowState* state = windowStateOf(item.owner);
     if (!state) return 0;
     if (state->kind == window_frame) return GetDlgItem(item.owner, sheet_area_id);
     return state->kind == window_sheet ? GetParent(item.owner) : 0;

@@ -204,10 +204,10 @@ SYSTEM_FUNCTION(fnSetFocus) {
     FN_CTLDATA* control = calledControl(session);
     if (!control) return giveInteger(session, -1);
     // A field that refuses to be left would get the keyboard, lose it and say so again, until its window is gone.
-    const WindowState* around = windowStateOf(FN_CtlFromHwnd(FN_FindFrameWindow(control->window)));
+    const WindowState* around = windowStateOf(FN_FindFrameWindow(control->window));
     const HWND window = takingKeysFor(session, *control);
     if (around && around->isClosing) return giveInteger(session, -1);
-    if (WindowState* parent = windowStateOf(FN_CtlFromHwnd(control->parent))) parent->controlToFocus = window;
+    if (WindowState* parent = windowStateOf(control->parent)) parent->controlToFocus = window;
     const bool isInSheet = around && around->kind == window_sheet;
     if (isInSheet && around->waitsForFocus && platform::sheetBehind(window)) {   // a script has opened others after it
         FN_WndSetLastFocus(window);

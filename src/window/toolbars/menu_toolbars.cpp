@@ -207,7 +207,7 @@ void unlinkDropDown(const FN_TOOLGROUP& group, FN_TOOLITEM& item) {
 inline namespace application {
 
 FN_TOOLSET* FN_ToolBarFromHwnd(HWND window) {
-    const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
+    const WindowState* state = windowStateOf(window);
     return state ? state->toolbars : nullptr;
 }
 
@@ -426,7 +426,7 @@ void FN_ToolBarNotifyMoved(FN_TOOLSET* set, uint32_t id) {
     running_event::tellMessage(session,
                                {{Message::WordParameter, isOfSheet}, {Message::LongParameter, slot.alignment}});
     FN_InstEvent(session, frame->instance, isOfSheet, slot.alignment, tokenOf("tbnmoved"));
-    const WindowState* state = held->hasEnded ? nullptr : windowStateOf(FN_CtlFromHwnd(held->frame));
+    const WindowState* state = held->hasEnded ? nullptr : windowStateOf(held->frame);
     if (state && state->helpLine)
         SetWindowPos(state->helpLine, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
 }

@@ -76,7 +76,7 @@ void FN_WndClose(HWND window) {
     }
     if (opener && !opener->answer) opener->answer = std::make_unique<KeptMessageParameter>(session);
     for (HWND within : FN_WndList(session, window)) {
-        const WindowState* other = windowStateOf(FN_CtlFromHwnd(within));
+        const WindowState* other = windowStateOf(within);
         if (!other || other->isClosing) continue;           // closed with another one, or its end has led here
         if (other->opener) FN_MessageResetParms(session);   // it answers for itself
         FN_WndClose(within);
@@ -129,7 +129,7 @@ bool upper_layers::closeWindowOf(obThis* session, ob_obinst* instance) {
         FN_CTLDATA* control = FN_CtlFromInst(session, instance);
         if (!control) return false;
         if (type != class_window) {
-            const WindowState* around = windowStateOf(FN_CtlFromHwnd(control->parent));
+            const WindowState* around = windowStateOf(control->parent);
             if (!around || around->isClosing) return false;   // the control goes with its window
             return FN_UserObjectDetach(session, control) == 1;
         }

@@ -61,7 +61,7 @@ void FN_WndRestoreFocus(HWND window) {
     wanted = seenControl(window, wanted);
     if (wanted == window ? GetFocus() == window : hasFocus(wanted)) return;   // the field in a drop-down list has it
     UpdateWindow(window);
-    if (!(state = windowStateOf(FN_CtlFromHwnd(window)))) return;   // a script closed it
+    if (!(state = windowStateOf(window))) return;   // a script closed it
     if (!state->toolbars) {
         SetFocus(wanted);
         return;
@@ -71,7 +71,7 @@ void FN_WndRestoreFocus(HWND window) {
 }
 
 void FN_WndRestoreFocusNow(HWND window, HWND wanted, HWND before) {
-    if (WindowState* state = windowStateOf(FN_CtlFromHwnd(window))) state->waitsForFocus = false;
+    if (WindowState* state = windowStateOf(window)) state->waitsForFocus = false;
     const HWND focus = GetFocus(), active = GetActiveWindow();
     const bool isChosen = focus != before && IsChild(window, focus);   // meanwhile, or by another one that has waited
     // Another window keeps it: else two frames would fight for ever. Whoever opens several sheets at once wants the last one in front.
@@ -82,7 +82,7 @@ void FN_WndRestoreFocusNow(HWND window, HWND wanted, HWND before) {
 
 void FN_WndSetLastFocus(HWND window) {
     const FN_CTLDATA* above = controlAround(GetParent(window));
-    WindowState* state = above ? windowStateOf(FN_CtlFromHwnd(above->applicationWindow())) : nullptr;
+    WindowState* state = above ? windowStateOf(above->applicationWindow()) : nullptr;
     if (state) state->controlToFocus = window;
 }
 
@@ -120,7 +120,7 @@ void FN_WndSendToUnownedChildren(HWND window, uint32_t message, uintptr_t word, 
 
 HWND FN_TooltipWindowGet(HWND window) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    WindowState* state = control ? windowStateOf(FN_CtlFromHwnd(control->applicationWindow())) : nullptr;
+    WindowState* state = control ? windowStateOf(control->applicationWindow()) : nullptr;
     if (!state) return 0;
     if (!IsWindow(state->tooltip))
         state->tooltip = CreateWindowExA(0, control_classes::tooltip, "", WS_POPUP | TTS_ALWAYSTIP, CW_USEDEFAULT,

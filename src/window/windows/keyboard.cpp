@@ -44,7 +44,7 @@ bool isUsable(HWND window) {
 }
 
 WindowState* windowAround(HWND control) {
-    return windowStateOf(FN_CtlFromHwnd(FN_FindFrameWindow(control)));
+    return windowStateOf(FN_FindFrameWindow(control));
 }
 
 // ---- the tab key

@@ -9,8 +9,8 @@
 #include "foundation/text/multibyte.h"
 #include "objmgr/instances/instance_fields.h"
 #include "platform/resources.h"
-#include "toolkit/drawing.h"
 #include "toolkit/contexts.h"
+#include "toolkit/drawing.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -49,7 +49,7 @@ void paint(HWND line, HDC context) {
     FN_CTLDATA* frame = FN_CtlFromHwnd(GetParent(line));
     const WindowState* state = windowStateOf(frame);
     if (!state) return;
-    const HGDIOBJ font = SelectObject(context, state->helpLineFont);
+    const platform::WithObject font(context, state->helpLineFont);
     SetBkColor(context, GetSysColor(COLOR_BTNFACE));
     SetTextColor(context, GetSysColor(COLOR_BTNTEXT));
     const RECT place = platform::clientArea(line);
@@ -61,7 +61,6 @@ void paint(HWND line, HDC context) {
         DeleteObject(grip);
     }
     drawText(*frame, context, {place.left, place.top + 2, place.right - size.width, place.bottom}, state->helpText);
-    SelectObject(context, font);
 }
 
 }   // namespace
@@ -74,9 +73,8 @@ int32_t FN_MicroHelpCreate(obThis* session, FN_CTLDATA* frame, ob_obinst* sheetA
     LOGFONTA font{.height = font_height};
     std::ranges::copy("MS Sans Serif", font.face);
     state.helpLineFont = shCreateFontIndirect(&font);
-    TEXTMETRICA metrics;
-    GetTextMetricsA(platform::Measuring(frame->window, state.helpLineFont), &metrics);
-    state.helpLineHeight = metrics.height + more_than_text;
+    state.helpLineHeight =
+        platform::metricsOf(platform::Measuring(frame->window, state.helpLineFont)).height + more_than_text;
     ob_set_int_field(session, sheetArea, SheetArea::MicroHelpHeight,
                      FN_ConvertUnits(state.helpLineHeight, vertical_pixels_to_units));
     state.helpLine = CreateWindowExA(0, "FNHELP80", "", WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS | WS_CLIPCHILDREN, 0, 0,
@@ -102,7 +100,7 @@ int32_t FN_MicroHelpSet(HWND window, const char* text) {
 }
 
 void FN_MicroHelpLayout(obThis*, HWND window) {
-    const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
+    const WindowState* state = windowStateOf(window);
     if (!state || !state->helpLineHeight) return;
     const RECT inside = platform::clientArea(window);
     SetWindowPos(state->helpLine, 0, 0, inside.bottom - state->helpLineHeight, inside.width(), state->helpLineHeight,

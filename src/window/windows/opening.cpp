@@ -37,7 +37,7 @@ constexpr uint32_t size_anew = 10;   // flags of `FN_ToolBarSize`
 constexpr HWND no_parent_found = 0xFFFFFFFF;
 
 bool isClosing(HWND window) {
-    const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
+    const WindowState* state = windowStateOf(window);
     return state && state->isClosing;
 }
 
@@ -145,10 +145,10 @@ HMENU sheetMenuOf(HMENU menu, int32_t position) {
 
 // A sheet without a menu shares that of its frame, and then the place where all sheets are listed is the frame's too.
 void shareSheetMenu(HWND frame, HMENU menu, HMENU sheetMenu) {
-    if (WindowState* state = windowStateOf(FN_CtlFromHwnd(frame))) state->sheetMenu = sheetMenu;
+    if (WindowState* state = windowStateOf(frame)) state->sheetMenu = sheetMenu;
     for (HWND sheet = GetWindow(GetDlgItem(frame, sheet_area_id), GW_CHILD); sheet;
          sheet = GetWindow(sheet, GW_HWNDNEXT)) {
-        WindowState* state = GetWindow(sheet, GW_OWNER) ? nullptr : windowStateOf(FN_CtlFromHwnd(sheet));
+        WindowState* state = GetWindow(sheet, GW_OWNER) ? nullptr : windowStateOf(sheet);
         if (state && state->menu == menu) state->sheetMenu = sheetMenu;
     }
 }
@@ -157,7 +157,7 @@ void addMenu(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWN
     const HWND window = control->window;
     WindowState& state = stateOf<WindowState>(*control);
     const bool isSheet = state.kind == window_sheet;
-    const WindowState* frameState = isSheet ? windowStateOf(FN_CtlFromHwnd(frame)) : nullptr;
+    const WindowState* frameState = isSheet ? windowStateOf(frame) : nullptr;
     const bool isShared = !creation.menu && frameState;
     state.menu = isShared ? frameState->menu : creation.menu;
     if (creation.menu) {
@@ -195,7 +195,7 @@ bool fill(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWND p
     }
     if (state.kind == window_response) shortenSystemMenu(window);
     if (state.kind == window_frame) addToolbars(session, control);
-    if (const WindowState* frame = state.kind == window_sheet ? windowStateOf(FN_CtlFromHwnd(parent)) : nullptr)
+    if (const WindowState* frame = state.kind == window_sheet ? windowStateOf(parent) : nullptr)
         state.toolbars = frame->toolbars;
     if (creation.callback) {
         state.sheetMenu = creation.callback(&creation, window, 1, creation.callbackValue, 0);

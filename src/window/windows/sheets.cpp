@@ -143,7 +143,7 @@ void FN_WndActivated(HWND window) {
 }
 
 void FN_WndPlaceSheets(HWND frame) {
-    const WindowState* state = windowStateOf(FN_CtlFromHwnd(frame));
+    const WindowState* state = windowStateOf(frame);
     if (!state) return;
     if (state->toolbars) {
         FN_ToolBarSize(state->toolbars, 0);

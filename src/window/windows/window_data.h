@@ -72,5 +72,6 @@ inline namespace application {   // within the library
 inline WindowState* windowStateOf(const FN_CTLDATA* control) {
     return control && control->type() == class_window ? &stateOf<WindowState>(*control) : nullptr;
 }
+WindowState* windowStateOf(HWND window);
 
 }   // namespace application

@@ -37,10 +37,6 @@ using system_classes::Window;
 
 namespace {
 
-WindowState* stateOfWindow(HWND window) {
-    return windowStateOf(FN_CtlFromHwnd(window));
-}
-
 bool isSheetOrFrame(const WindowState* state) {
     return state && (state->kind == window_sheet || state->kind == window_frame);
 }
@@ -76,12 +72,12 @@ void create(const Message& message) {
 void destroy(HWND window) {
     FN_EventBroadcast(window, tokenOf("destructor"));
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    if (isSheetOrFrame(stateOfWindow(window))) FN_ToolBarDestroyAll(control->session, window);
+    if (isSheetOrFrame(windowStateOf(window))) FN_ToolBarDestroyAll(control->session, window);
     for (const uintptr_t isLarge : {uintptr_t{0}, uintptr_t{1}}) SendMessageA(window, WM_SETICON, isLarge, 0);
 }
 
 intptr_t close(const Message& message) {
-    const WindowState* state = stateOfWindow(message.window);
+    const WindowState* state = windowStateOf(message.window);
     if (state && state->isClosing) return 0;
     const FN_CTLDATA* control = message.control();
     if (control && platform::presenting::isDisplayLost()) FN_MessageResetParms(control->session);   // nobody answers
@@ -109,14 +105,14 @@ intptr_t resize(const Message& message) {
     keepShape(message);
     FN_CtlSized(window, Window::Width, Window::Height);
     fire(message, tokenOf("size"));
-    const WindowState* state = stateOfWindow(window);
+    const WindowState* state = windowStateOf(window);
     if (!state) return 0;
     if (message.word != SIZE_MINIMIZED) {
         if (state->kind == window_frame)
             FN_WndFrameResized(window);
         else
             FN_OleResizeBorder(FN_RtFromHwnd(window), false);
-        if (!(state = stateOfWindow(window))) return 0;
+        if (!(state = windowStateOf(window))) return 0;
     }
     FN_WndScrollRange(window);
     return state->kind == window_sheet ? toPlatform(message) : 0;
@@ -124,12 +120,12 @@ intptr_t resize(const Message& message) {
 
 void activate(const Message& message) {
     const HWND window = message.window;
-    const WindowState* state = stateOfWindow(window);
+    const WindowState* state = windowStateOf(window);
     if (!state || state->isClosing || !IsWindowEnabled(window) || styleOf(window) & WS_CHILD) return;
     const bool isLeft = lowHalf(static_cast<intptr_t>(message.word)) == WA_INACTIVE;
     if (state->kind == window_frame) {
         FN_OleWindowActivated(FN_RtFromHwnd(window), window, true, !isLeft);
-        if (!(state = stateOfWindow(window))) return;
+        if (!(state = windowStateOf(window))) return;
     }
     if (isLeft) {
         FN_WndSaveFocus(window);
@@ -154,13 +150,13 @@ intptr_t showActive(const Message& message) {
     const bool isActive = message.word != 0;
     if (!isActive && IsWindow(other) && !IsWindowEnabled(other)) return 0;
     const intptr_t answer = toPlatform(message);
-    WindowState* state = stateOfWindow(window);
+    WindowState* state = windowStateOf(window);
     if (!state) return answer;
     if (state->kind == window_frame && state->toolbars) FN_ToolBarActivate(state->toolbars, isActive);
     if (state->kind != window_child && state->kind != window_sheet) return answer;
     if (std::exchange(state->hasHeardItIsActive, isActive) != isActive)   // not again with each change of its frame
         FN_WndEvent(window, 0, 0, isActive ? tokenOf("activate") : tokenOf("deactivate"));
-    state = stateOfWindow(window);
+    state = windowStateOf(window);
     if (isActive && state && state->toolbars) {
         FN_WndActivated(window);
         FN_WndRestoreFocus(window);
@@ -300,7 +296,7 @@ intptr_t answer(const Message& message) {
     case WM_PARENTNOTIFY: pressedWithin(message); break;
     case WM_CANCELMODE: FN_WndSaveFocus(window); break;   // a dialog is about to disable it, and it hears no more then
     case WM_ENABLE:
-        if (const WindowState* state = stateOfWindow(window); state && state->kind == window_sheet)
+        if (const WindowState* state = windowStateOf(window); state && state->kind == window_sheet)
             SendMessageA(GetParent(window), WM_MDIREFRESHMENU, 0, 0);
         break;
 
@@ -434,7 +430,7 @@ intptr_t FN_WindowWnd(HWND window, uint32_t number, uintptr_t word, intptr_t val
 
 intptr_t FN_WndProc(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     if (message == WM_COMMAND && (!IsWindow(window) || (value && !IsWindow(static_cast<HWND>(value))))) return 0;
-    const WindowState* state = stateOfWindow(window);   // none while the window is made and after its end
+    const WindowState* state = windowStateOf(window);   // none while the window is made and after its end
     const bool isSheet = state ? state->kind == window_sheet : GetDlgCtrlID(GetParent(window)) == sheet_area_id;
     if (isSheet) return DefMDIChildProcA(window, message, word, value);
     if (state && state->kind == window_frame)
