@@ -32,60 +32,33 @@ intptr_t tell(HWND window, uint32_t message, intptr_t word = 0, const void* reco
     return SendMessageA(window, message, static_cast<uintptr_t>(word), reinterpret_cast<intptr_t>(record));
 }
 
-// Where a field begins; npos when there is none.
-size_t placeOf(std::string_view text, int32_t field) {
-    size_t place = 0;
-    for (; field > 0 && place != std::string_view::npos; --field) {
-        place = text.find(separator, place);
-        if (place != std::string_view::npos) ++place;
-    }
-    return field < 0 ? std::string_view::npos : place;
-}
-
 }   // namespace
 
 // ---- texts ----------------------------------------------------------------------------------------------------------
 
-int32_t application::FN_ListViewFieldCount(std::string_view text) {
-    return 1 + static_cast<int32_t>(std::ranges::count(text, separator));
+FN_LVITEMDATA::FN_LVITEMDATA(std::string_view text) : texts(1) {
+    FN_ListViewSetTextField(this, 0, text);
 }
 
-std::optional<std::string_view> application::FN_ListViewTextField(std::string_view text, int32_t field) {
-    const size_t place = placeOf(text, field);
-    if (place == std::string_view::npos) return std::nullopt;
-    return text.substr(place, text.find(separator, place) - place);
+const std::string* application::FN_ListViewTextField(const FN_LVITEMDATA* record, int32_t field) {
+    return field >= 0 && static_cast<size_t>(field) < record->texts.size() ? &record->texts[static_cast<size_t>(field)]
+                                                                           : nullptr;
 }
 
 int32_t application::FN_ListViewSetTextField(FN_LVITEMDATA* record, int32_t field, std::string_view text) {
-    const auto old = FN_ListViewTextField(record->text, field);
-    if (!old) return 0;
-    record->text.replace(static_cast<size_t>(old->data() - record->text.data()), old->size(), text);
+    if (!FN_ListViewTextField(record, field)) return 0;
+    auto place = record->texts.begin() + field;
+    size_t end = text.find(separator);
+    *place = text.substr(0, end);
+    for (; end != std::string_view::npos; end = text.find(separator)) {
+        text.remove_prefix(end + 1);
+        place = record->texts.emplace(place + 1, text.substr(0, text.find(separator)));
+    }
     return 1;
 }
 
 void application::FN_ListViewPadFields(FN_LVITEMDATA* record, int32_t columns) {
-    const int32_t missing = columns - FN_ListViewFieldCount(record->text);
-    if (missing > 0) record->text.append(static_cast<size_t>(missing), separator);
-}
-
-int32_t application::FN_ListViewInsertField(FN_LVITEMDATA* record, int32_t field) {
-    std::string& text = record->text;
-    const size_t place = field == FN_ListViewFieldCount(text) ? text.size() : placeOf(text, field);
-    if (place == std::string::npos) return 0;
-    text.insert(place, 1, separator);
-    return 1;
-}
-
-int32_t application::FN_ListViewRemoveField(FN_LVITEMDATA* record, int32_t field) {
-    std::string& text = record->text;
-    const size_t place = placeOf(text, field);
-    if (place == std::string::npos) return 0;
-    const size_t end = text.find(separator, place);
-    if (end != std::string::npos)
-        text.erase(place, end - place + 1);
-    else
-        text.erase(place ? place - 1 : 0);
-    return 1;
+    record->texts.resize(std::max(record->texts.size(), static_cast<size_t>(columns)));
 }
 
 int32_t application::FN_ListViewColumnCount(HWND window) {
@@ -98,9 +71,9 @@ int32_t application::FN_ListViewColumnCount(HWND window) {
 
 // ---- records --------------------------------------------------------------------------------------------------------
 
-FN_LVITEMDATA* application::FN_ListViewItemDataNew() {
+FN_LVITEMDATA* application::FN_ListViewItemDataNew(std::string_view text) {
     static std::atomic<uint64_t> last = 0;
-    auto* const record = new FN_LVITEMDATA;
+    auto* const record = new FN_LVITEMDATA(text);
     record->serial = ++last;
     record->data.set(0, long_flags | cell_null, type_any);
     return record;
@@ -125,8 +98,7 @@ uint64_t application::serialOfItem(HWND listView, int32_t index) {
 }
 
 int32_t application::FN_ListViewAddItem(obThis* session, FN_CTLDATA* control, const char* text, int32_t number) {
-    FN_LVITEMDATA* const record = FN_ListViewItemDataNew();
-    record->text = text ? text : "";
+    FN_LVITEMDATA* const record = FN_ListViewItemDataNew(text ? text : "");
     FN_ListViewPadFields(record, FN_ListViewColumnCount(control->window));
     LVITEMA item{};
     item.mask = LVIF_TEXT | LVIF_IMAGE | LVIF_PARAM | LVIF_STATE;
@@ -172,9 +144,9 @@ void application::FN_ListViewItemToStruct(obThis* session, const FN_LVITEMEX* it
     set(ListViewEntry::X, FN_ConvertUnits(item->x, horizontal_pixels_to_units));
     set(ListViewEntry::Y, FN_ConvertUnits(item->y, vertical_pixels_to_units));
 
-    const std::string_view text = FN_ListViewTextField(record->text, own.subItem).value_or("");
-    char* const copy = sysfunc::newText(session, text.size());
-    std::ranges::copy(text, copy);
+    const std::string* const text = FN_ListViewTextField(record, own.subItem);
+    char* const copy = sysfunc::newText(session, text ? text->size() : 0);
+    if (text) std::ranges::copy(*text, copy);
     ob_set_ptr_field(session, entry, ListViewEntry::Label, copy);
     OB_DATA_NODE value;
     rtDataCopy(session, &value, &record->data, 1);
@@ -195,21 +167,12 @@ struct Order {
 
 // Of the column and, where it is equal, of those after it.
 int32_t compareTexts(const FN_LVITEMDATA& first, const FN_LVITEMDATA& second, int32_t column) {
-    std::string_view a = first.text, b = second.text;
-    a.remove_prefix(std::min(placeOf(a, column), a.size()));
-    b.remove_prefix(std::min(placeOf(b, column), b.size()));
-    std::string one, other;
-    while (!a.empty() || !b.empty()) {
-        const size_t endOfA = std::min(a.find(separator), a.size()), endOfB = std::min(b.find(separator), b.size());
-        if (a.substr(0, endOfA) != b.substr(0, endOfB)) {
-            one = a.substr(0, endOfA);
-            other = b.substr(0, endOfB);
-            if (const int32_t order = lstrcmpiA(one.c_str(), other.c_str())) return order;
-        }
-        a.remove_prefix(std::min(endOfA + 1, a.size()));
-        b.remove_prefix(std::min(endOfB + 1, b.size()));
+    for (;; ++column) {
+        const std::string *a = FN_ListViewTextField(&first, column), *b = FN_ListViewTextField(&second, column);
+        if (!a && !b) return 0;
+        if (a && b && *a == *b) continue;
+        if (const int32_t order = lstrcmpiA(a ? a->c_str() : "", b ? b->c_str() : "")) return order;
     }
-    return 0;
 }
 
 int32_t FN_ListViewCompare(intptr_t first, intptr_t second, intptr_t order) {
@@ -267,7 +230,7 @@ void application::FN_ListViewGetDispInfo(NMLVDISPINFO* wanted) {
     if (!(item.mask & LVIF_TEXT) || !item.text || item.textCapacity <= 0) return;
     item.text[0] = '\0';
     const auto* const record = reinterpret_cast<const FN_LVITEMDATA*>(item.value);
-    const auto text = record ? FN_ListViewTextField(record->text, item.subItem) : std::nullopt;
+    const std::string* const text = record ? FN_ListViewTextField(record, item.subItem) : nullptr;
     if (!text) return;
     const size_t length = std::min(text->size(), static_cast<size_t>(item.textCapacity) - 1);
     item.text[text->copy(item.text, length)] = '\0';

@@ -5,18 +5,20 @@
 
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "controls/views/list_view.h"
 #include "objmgr/values/cell.h"
 #include "window/descriptor.h"
 
 struct FN_LVITEMDATA {
-    OB_DATA_NODE data;     // is registered with an object that it holds, so the record never moves
-    std::string text;      // a field for each column, with a tab between two
-    uint64_t serial = 0;   // of no other item
+    OB_DATA_NODE data;                // is registered with an object that it holds, so the record never moves
+    std::vector<std::string> texts;   // of each column, from the label on; one at least
+    uint64_t serial = 0;              // of no other item
+
+    explicit FN_LVITEMDATA(std::string_view text);   // of several columns, with a tab between two
 };
 
 // An item on its way between the control and a script's structure.
@@ -30,16 +32,14 @@ enum ListViewSort : int32_t { sort_ascending = 1, sort_descending = 2, sort_by_e
 
 inline namespace application {   // within the library
 
-// ---- texts. Fields count from 0; 0 means that there is no such field
-int32_t FN_ListViewFieldCount(std::string_view text);
-std::optional<std::string_view> FN_ListViewTextField(std::string_view text, int32_t field);
-int32_t FN_ListViewSetTextField(FN_LVITEMDATA* record, int32_t field, std::string_view text);
+// ---- texts, from 0. Null and 0 mean that there is no such column
+const std::string* FN_ListViewTextField(const FN_LVITEMDATA* record, int32_t field);
+int32_t FN_ListViewSetTextField(FN_LVITEMDATA* record, int32_t field,
+                                std::string_view text);   // with tabs: also the next
 void FN_ListViewPadFields(FN_LVITEMDATA* record, int32_t columns);
-int32_t FN_ListViewInsertField(FN_LVITEMDATA* record, int32_t field);
-int32_t FN_ListViewRemoveField(FN_LVITEMDATA* record, int32_t field);
 int32_t FN_ListViewColumnCount(HWND window);
 
-FN_LVITEMDATA* FN_ListViewItemDataNew();   // with a null of any type
+FN_LVITEMDATA* FN_ListViewItemDataNew(std::string_view text = {});   // with a null of any type
 void FN_ListViewItemDataFree(obThis* session, FN_LVITEMDATA* record);
 FN_LVITEMDATA* recordOfItem(HWND window, int32_t index);   // null when there is no such item
 

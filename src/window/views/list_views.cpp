@@ -165,7 +165,7 @@ int32_t insertItem(obThis* session, Arguments& arguments, int32_t index, bool ha
     const int32_t picture = hasEntry ? 0 : arguments.shortNumber();
     ob_obinst* const entry = hasEntry ? arguments.object() : nullptr;
     return answer(session, arguments, [&](const ListView& list) {
-        FN_LVITEMDATA* const record = FN_ListViewItemDataNew();
+        FN_LVITEMDATA* const record = FN_ListViewItemDataNew(label);
         FN_LVITEMEX given{};
         given.item.mask = LVIF_TEXT | LVIF_IMAGE | LVIF_PARAM | LVIF_STATE;
         given.item.item = index < 0 ? list.count() : index - 1;
@@ -174,7 +174,6 @@ int32_t insertItem(obThis* session, Arguments& arguments, int32_t index, bool ha
         if (hasEntry) {
             FN_ListViewStructToItem(session, &given, entry, list.window());
         } else {
-            record->text = label;
             FN_ListViewPadFields(record, FN_ListViewColumnCount(list.window()));
             given.item.image = picture - 1;
         }
@@ -263,7 +262,7 @@ SYSTEM_FUNCTION(fnLVGetItem2) {
     OT_REFPAK* const variable = arguments.variable();
     return answer(session, [&](const ListView& list) {
         const FN_LVITEMDATA* const record = recordOfItem(list.window(), index - 1);
-        const auto text = record ? FN_ListViewTextField(record->text, column - 1) : std::nullopt;
+        const std::string* const text = record ? FN_ListViewTextField(record, column - 1) : nullptr;
         if (!text || !variable) return -1;
         assignText(session, variable, *text);
         return 1;
@@ -396,7 +395,10 @@ int32_t insertColumn(const ListView& list, int32_t index, ColumnArguments& given
     const auto inserted = static_cast<int32_t>(list.send(LVM_INSERTCOLUMNA, index, &column));
     if (inserted < 0) return -1;
     if (inserted > 0)   // the first column shows the labels, which are there
-        list.forRecords([&](FN_LVITEMDATA& record) { FN_ListViewInsertField(&record, inserted); });
+        list.forRecords([&](FN_LVITEMDATA& record) {
+            if (static_cast<size_t>(inserted) <= record.texts.size())
+                record.texts.emplace(record.texts.begin() + inserted);
+        });
     list.redraw();
     return inserted + 1;
 }
@@ -424,7 +426,10 @@ SYSTEM_FUNCTION(fnLVDeleteColumn) {
     return answer(session, arguments, [&](const ListView& list) {
         if (!list.send(LVM_DELETECOLUMN, index - 1)) return -1;
         if (FN_ListViewColumnCount(list.window()))   // the last column leaves the labels
-            list.forRecords([&](FN_LVITEMDATA& record) { FN_ListViewRemoveField(&record, index - 1); });
+            list.forRecords([&](FN_LVITEMDATA& record) {
+                if (FN_ListViewTextField(&record, index - 1)) record.texts.erase(record.texts.begin() + index - 1);
+                FN_ListViewPadFields(&record, 1);
+            });
         list.redraw();
         return 1;
     });
@@ -435,8 +440,7 @@ SYSTEM_FUNCTION(fnLVDeleteColumns) {
         int32_t deleted = 0;
         while (list.send(LVM_DELETECOLUMN)) ++deleted;
         if (deleted == 0) return -1;
-        list.forRecords(
-            [](FN_LVITEMDATA& record) { record.text.resize(FN_ListViewTextField(record.text, 0)->size()); });
+        list.forRecords([](FN_LVITEMDATA& record) { record.texts.resize(1); });
         list.redraw();
         return 1;
     });
