@@ -314,6 +314,15 @@ TEST(FieldTest, RemembersTheModeOfItsInputMethod) {
     setInputMethod(false);
 }
 
+TEST(FieldTest, EntersWithItsModeOfTheInputMethod) {
+    for (const char* type : {"TextField", "TextArea", "MaskedField", "ListViewControl", "TreeViewControl"}) {
+        SCOPED_TRACE(type);
+        setInputMethod(true, "");
+        expect(type, " integer InputMode = 5\n", {{"IMEGetMode(Handle(c))", "5"}});
+    }
+    setInputMethod(false);
+}
+
 TEST(BarTest, MovesByStepsAndOffsets) {
     expect("HorizontalProgressBar", "",
            {{"c.SetRange(0, 200) + c.OffsetPos(150) + c.StepIt()", "3"}, {"c.Maximum + c.Position", "360"}},

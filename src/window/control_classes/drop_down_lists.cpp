@@ -170,7 +170,8 @@ CONTROL_PROCEDURE(FN_DropDownEditWnd) {
         return FN_CtlDefaultProc(dropDown, message.number, message.word, message.value) != 0;
     };
     switch (message.number) {
-    case WM_SETFOCUS: FN_CtlSetImeMode(dropDown, DropDownList::InputMode); break;
+    case WM_SETFOCUS:
+    case WM_IME_NOTIFY: keepInputMode(dropDown, message.number, message.word); break;
     case WM_KILLFOCUS: FN_EditNotifyModified(dropDown, window, drop_down_modified); break;
     case WM_SYSCOLORCHANGE: break;
     case WM_KEYDOWN: {
@@ -189,7 +190,6 @@ CONTROL_PROCEDURE(FN_DropDownEditWnd) {
         if (!isArrow(message.word) && isForDropDown()) return 0;
         break;
     case WM_MOUSEMOVE: message.toWindow(dropDown); break;
-    case WM_IME_NOTIFY: FN_CtlImeNotify(dropDown, DropDownList::InputMode, message.word); break;
     case WM_NCDESTROY: break;   // the drop-down list lives on for a moment
     default:
         if (isForDropDown()) return 0;

@@ -1,7 +1,6 @@
 // List views. What scripts keep with their items stands in views/list_view_items.h.
 
 #include "controls/views/list_view.h"
-#include "toolkit/input_method.h"
 #include "window/control_classes/control_class.h"
 #include "window/control_classes/item_pictures.h"
 #include "window/control_classes/views.h"
@@ -116,8 +115,6 @@ static_assert(control_classes::haveRows<ListViewControl, changes>());
 }   // namespace
 
 CONTROL_PROCEDURE(FN_ListViewWnd) {
-    if (message.number == WM_SETFOCUS) FN_CtlSetImeMode(message.window, ListViewControl::InputMode);
-    if (message.number == WM_IME_NOTIFY) FN_CtlImeNotify(message.window, ListViewControl::InputMode, message.word);
     return views::answer(message);
 }
 

@@ -6,7 +6,6 @@
 #include "foundation/files/osfile.h"
 #include "platform/module.h"
 #include "toolkit/input.h"
-#include "toolkit/input_method.h"
 #include "window/active_objects.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/control_messages.h"
@@ -99,10 +98,8 @@ CONTROL_PROCEDURE(FN_RichTextEditWnd) {
     const bool isEnter = message.word == VK_RETURN;
     switch (message.number) {
     case WM_KILLFOCUS: FN_EditNotifyModified(window, window, rich_text_modified); break;
-    case WM_SETFOCUS: FN_CtlSetImeMode(window, RichTextControl::InputMode); break;
     case WM_COMMAND:
-        if (message.word == platform::halves(field_id, field_focused))
-            FN_CtlSetImeMode(window, RichTextControl::InputMode);
+        if (message.word == platform::halves(field_id, field_focused)) keepInputMode(window, WM_SETFOCUS, 0);
         break;
     case WM_KEYDOWN: return FN_CtlKeyDown(window, message.number, message.word, message.value) ? 0 : message.byEvent();
     case WM_KEYUP:
@@ -111,7 +108,6 @@ CONTROL_PROCEDURE(FN_RichTextEditWnd) {
     case WM_CHAR:
         if (message.word == VK_TAB && GetKeyState(VK_CONTROL) >= 0) return 0;
         return isEnter && FN_WndHasDefaultButton(window) ? 0 : message.byEvent();
-    case WM_IME_NOTIFY: FN_CtlImeNotify(window, RichTextControl::InputMode, message.word); break;
     default: break;
     }
     return answerUsual(message);

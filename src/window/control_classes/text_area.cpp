@@ -4,7 +4,6 @@
 
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
-#include "toolkit/input_method.h"
 #include "toolkit/window.h"
 #include "window/control_classes/text_fields.h"
 #include "window/controls/set_up.h"
@@ -79,7 +78,6 @@ CONTROL_PROCEDURE(FN_MultiLineEditWnd) {
     const bool takesEnter = control && dataOf<TextAreaData>(*control).takesEnter;
     const auto hasDefault = [&] { return FN_WndHasDefaultButton(message.window) != 0; };
     switch (message.number) {
-    case WM_SETFOCUS: FN_CtlSetImeMode(message.window, TextArea::InputMode); break;
     case WM_NCDESTROY: return endField(message);
     case WM_KEYDOWN: {
         const bool isItsEnter = message.word == VK_RETURN && (takesEnter || !hasDefault());
@@ -92,7 +90,6 @@ CONTROL_PROCEDURE(FN_MultiLineEditWnd) {
         if (message.word == VK_TAB && GetKeyState(VK_CONTROL) >= 0) return 0;
         if (message.word == VK_RETURN && !takesEnter && hasDefault()) return 0;
         return refusesCharacter(message) ? 0 : message.byEvent(FN_EmToToken);
-    case WM_IME_NOTIFY: FN_CtlImeNotify(message.window, TextArea::InputMode, message.word); break;
     default: break;
     }
     return answerUsual(message, FN_EmToToken);

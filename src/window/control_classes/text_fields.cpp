@@ -4,7 +4,6 @@
 
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
-#include "toolkit/input_method.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "window/controls/creation.h"
@@ -61,14 +60,12 @@ bool text_fields::refusesCharacter(const Message& message) {
 
 intptr_t text_fields::answerLine(const Message& message) {
     switch (message.number) {
-    case WM_SETFOCUS: FN_CtlSetImeMode(message.window, TextField::InputMode); break;
     case WM_KEYDOWN:
         if (message.word == VK_RETURN) FN_EditNotifyModified(message.window, message.window, edit_modified);
         return isForWindow(message) || refusesKey(message) ? 0 : message.byEvent(FN_EmToToken);
     case WM_CHAR:
         if (message.word == VK_TAB || message.word == VK_RETURN || message.word == VK_ESCAPE) return 0;
         return refusesCharacter(message) ? 0 : message.byEvent(FN_EmToToken);
-    case WM_IME_NOTIFY: FN_CtlImeNotify(message.window, TextField::InputMode, message.word); break;
     default: break;
     }
     return answerUsual(message, FN_EmToToken);

@@ -5,6 +5,7 @@
 #include "controls/input_modes.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/instances/instance_fields.h"
+#include "toolkit/input_method.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/window.h"
 #include "window/controls/creation.h"
@@ -55,6 +56,22 @@ void control_messages::keepFields(const Message& message) {
 HBRUSH control_messages::colorsAskedFor(const Message& message) {
     if (message.number < WM_CTLCOLORMSGBOX || message.number > WM_CTLCOLORSTATIC) return 0;
     return FN_CtlColorMsg(static_cast<HWND>(message.value), message.window, static_cast<HDC>(message.word));
+}
+
+void control_messages::keepInputMode(HWND control, uint32_t message, uintptr_t word) {
+    constexpr uintptr_t opened_or_closed = 8;   // the input method
+    constexpr int32_t kept_closed = 3;
+    const Object object(control);
+    const uint32_t field = object ? object.control->controlClass->inputMethodField : 0;
+    const int32_t mode = field ? ob_get_int_field(object.session, object.instance, field) : 0;
+    if (mode && (message == WM_SETFOCUS || (word == opened_or_closed && mode == kept_closed)))
+        SetIMEModeToIMM(control, mode);
+}
+
+bool control_messages::mayAnswer(HWND window, uint32_t message, uintptr_t word) {
+    if (message == WM_SETFOCUS && !FN_CtlEntered(window, static_cast<HWND>(word))) return false;
+    if (message == WM_SETFOCUS || message == WM_IME_NOTIFY) keepInputMode(window, message, word);
+    return true;
 }
 
 intptr_t control_messages::answerUsual(const Message& message, OwnMessages own) {
@@ -120,22 +137,6 @@ void FN_CtlNotifyParent(HWND window, uint32_t code) {
     if (!FN_CtlFromHwnd(window)) return;
     SendMessageA(GetParent(window), WM_COMMAND, platform::halves(GetDlgCtrlID(window), static_cast<int32_t>(code)),
                  window);
-}
-
-// ---- input methods
-
-void FN_CtlSetImeMode(HWND window, uint32_t field) {
-    const Object object(window);
-    const int32_t mode = object ? ob_get_int_field(object.session, object.instance, field) : 0;
-    if (mode) SetIMEModeToIMM(window, mode);
-}
-
-void FN_CtlImeNotify(HWND window, uint32_t field, uintptr_t code) {
-    constexpr uintptr_t opened_or_closed = 8;   // the input method
-    constexpr int32_t kept_closed = 3;
-    const Object object(window);
-    if (code == opened_or_closed && object && ob_get_int_field(object.session, object.instance, field) == kept_closed)
-        FN_CtlSetImeMode(window, field);
 }
 
 }   // namespace application

@@ -40,12 +40,15 @@ intptr_t answerUsual(const Message& message, OwnMessages own = nullptr);
 // For a control within that asks for its colours (WM_CTLCOLOR…); 0 for the usual ones, and for any other message.
 HBRUSH colorsAskedFor(const Message& message);
 
+// At WM_SETFOCUS and WM_IME_NOTIFY: texts are composed of keys as the object's field says.
+void keepInputMode(HWND control, uint32_t message, uintptr_t word);
+bool mayAnswer(HWND window, uint32_t message, uintptr_t word);   // not when entering it has led on to another window
+
 // Procedures are exported, so nothing may leave them.
 template <class Answer>
 intptr_t answered(HWND window, uint32_t message, uintptr_t word, intptr_t value, Answer answer) {
     return withinMemory(intptr_t{0}, [&] {
-        if (message == WM_SETFOCUS && !FN_CtlEntered(window, static_cast<HWND>(word))) return intptr_t{0};
-        return answer(Message{window, message, word, value});
+        return mayAnswer(window, message, word) ? answer(Message{window, message, word, value}) : intptr_t{0};
     });
 }
 
@@ -69,9 +72,5 @@ void FN_CtlSetIntField(HWND window, uint32_t field, int32_t value);
 void FN_CtlSetTextField(HWND window, const char* text, uint32_t field = system_classes::TextField::Text);
 
 void FN_CtlNotifyParent(HWND window, uint32_t code);   // by WM_COMMAND; dispatch.h has the codes
-
-// How texts are composed of keys in this field, as the object's field says.
-void FN_CtlSetImeMode(HWND window, uint32_t field);
-void FN_CtlImeNotify(HWND window, uint32_t field, uintptr_t code);
 
 }   // namespace application
