@@ -1,19 +1,12 @@
 // Edges: one or two lines on the chosen sides, in the system's colours. They are flat: raised and sunken ones differ only in
 // what lies inside their line, and what merely divides has a single soft line.
 
-#include "platform/within_memory.h"
 #include "toolkit/drawing/fill.h"
 #include "toolkit/window.h"
 
 namespace platform::drawing {
 
 namespace {
-
-template <class Step>
-int32_t draw(HDC handle, Step step) {
-    Context* context = contextOf(handle);
-    return context ? withinMemory(0, [&] { return step(*context), 1; }) : 0;
-}
 
 void fill(Context& context, const RECT& box, int32_t systemColor) {
     Paint paint;
@@ -67,7 +60,7 @@ using namespace platform::drawing;
 
 int32_t DrawEdge(HDC handle, RECT* rectangle, uint32_t edge, uint32_t flags) {
     if (!rectangle) return 0;
-    return draw(handle, [&](Context& context) {
+    return drawOn(handle, [&](Context& context) {
         const RECT box = context.toPixels(*rectangle), inside = drawEdge(context, box, edge, flags);
         if (!(flags & BF_ADJUST)) return;
         const POINT from = context.toLogical(POINT{inside.left, inside.top}),

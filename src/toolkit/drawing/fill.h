@@ -7,6 +7,7 @@
 
 #include <span>
 
+#include "platform/within_memory.h"
 #include "toolkit/drawing/context.h"
 
 namespace platform::drawing {
@@ -22,5 +23,11 @@ struct Span {   // in pixels of the context, from `left` up to but without `righ
 void fillSpans(Context& context, std::span<const Span> spans, const Paint& paint, int32_t operation);
 void fillBox(Context& context, const RECT& box, const Paint& paint, int32_t operation);
 void fillRegion(Context& context, const Region& region, const Paint& paint, int32_t operation);
+
+template <class Step>
+int32_t drawOn(HDC handle, Step step) {   // the answer of a function that draws by this step
+    Context* context = contextOf(handle);
+    return context ? withinMemory(0, [&] { return step(*context), 1; }) : 0;
+}
 
 }   // namespace platform::drawing

@@ -16,12 +16,6 @@ constexpr int32_t invert = R2_NOT - 1, exchange = R2_XORPEN - 1;
 constexpr int32_t far_away = 1 << 26;
 constexpr RECT everything{-far_away, -far_away, far_away, far_away};
 
-template <class Step>
-int32_t draw(HDC handle, Step step) {
-    Context* context = contextOf(handle);
-    return context ? withinMemory(0, [&] { return step(*context), 1; }) : 0;
-}
-
 // The four sides, of which no pixel is in two.
 template <class Step>
 void forSides(const RECT& box, Step step) {
@@ -67,7 +61,7 @@ using namespace platform::drawing;
 
 int32_t FillRect(HDC handle, const RECT* rectangle, HBRUSH brush) {
     if (!rectangle) return 0;
-    return draw(handle, [&](Context& context) {
+    return drawOn(handle, [&](Context& context) {
         Prepared prepared;
         prepareBrush(context, brush, prepared);
         if (prepared.draws) fillBox(context, context.toPixels(*rectangle), prepared.paint, just_paint);
@@ -87,7 +81,7 @@ void platform::fillInSystemColor(HDC context, const RECT& box, int32_t index) {
 
 int32_t FrameRect(HDC handle, const RECT* rectangle, HBRUSH brush) {
     if (!rectangle) return 0;
-    return draw(handle, [&](Context& context) {
+    return drawOn(handle, [&](Context& context) {
         Prepared prepared;
         prepareBrush(context, brush, prepared);
         if (!prepared.draws) return;
@@ -98,13 +92,13 @@ int32_t FrameRect(HDC handle, const RECT* rectangle, HBRUSH brush) {
 
 int32_t InvertRect(HDC handle, const RECT* rectangle) {
     if (!rectangle) return 0;
-    return draw(handle, [&](Context& context) { fillBox(context, context.toPixels(*rectangle), {}, invert); });
+    return drawOn(handle, [&](Context& context) { fillBox(context, context.toPixels(*rectangle), {}, invert); });
 }
 
 // Exchanges the selection's colour and the ground's, so it is white on a selection.
 int32_t DrawFocusRect(HDC handle, const RECT* rectangle) {
     if (!rectangle) return 0;
-    return draw(handle, [&](Context& context) {
+    return drawOn(handle, [&](Context& context) {
         const bool twoColors = context.picture && context.picture->twoColors;
         Paint paint;
         paint.color = twoColors ? 0xFFFFFF : colorOf(GetSysColor(COLOR_HIGHLIGHT) ^ GetSysColor(COLOR_WINDOW));
@@ -174,7 +168,7 @@ int32_t PtInRegion(HRGN handle, int32_t x, int32_t y) {
 int32_t FillRgn(HDC handle, HRGN region, HBRUSH brush) {
     const auto* filled = findAs<RegionThing>(region);
     if (!filled) return 0;
-    return draw(handle, [&](Context& context) {
+    return drawOn(handle, [&](Context& context) {
         Prepared prepared;
         prepareBrush(context, brush, prepared);
         if (prepared.draws) fillRegion(context, inPixels(context, filled->region), prepared.paint, just_paint);
@@ -185,7 +179,7 @@ int32_t FillRgn(HDC handle, HRGN region, HBRUSH brush) {
 int32_t FrameRgn(HDC handle, HRGN region, HBRUSH brush, int32_t width, int32_t height) {
     const auto* framed = findAs<RegionThing>(region);
     if (!framed) return 0;
-    return draw(handle, [&](Context& context) {
+    return drawOn(handle, [&](Context& context) {
         Region frame = inPixels(context, framed->region), inside = frame;
         const int32_t across = context.widthInPixels(width), down = context.heightInPixels(height);
         for (const int32_t x : {-across, 0, across})
@@ -204,6 +198,6 @@ int32_t FrameRgn(HDC handle, HRGN region, HBRUSH brush, int32_t width, int32_t h
 int32_t InvertRgn(HDC handle, HRGN region) {
     const auto* inverted = findAs<RegionThing>(region);
     if (!inverted) return 0;
-    return draw(handle,
-                [&](Context& context) { fillRegion(context, inPixels(context, inverted->region), {}, invert); });
+    return drawOn(handle,
+                  [&](Context& context) { fillRegion(context, inPixels(context, inverted->region), {}, invert); });
 }

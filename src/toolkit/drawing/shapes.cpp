@@ -5,8 +5,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "platform/within_memory.h"
 #include "toolkit/drawing/bitmap.h"
+#include "toolkit/drawing/fill.h"
 #include "toolkit/drawing/target.h"
 #include "toolkit/drawing/tools.h"
 #include "toolkit/recordings/recording.h"
@@ -17,12 +17,8 @@ namespace {
 
 template <class Step>
 int32_t draw(HDC handle, Step step) {
-    Context* context = contextOf(handle);
-    if (!context) return 0;
-    if (!context->picture && !context->target) return 1;
-    return withinMemory(0, [&] {
-        step(*context);
-        return 1;
+    return drawOn(handle, [&](Context& context) {
+        if (context.picture || context.target) step(context);
     });
 }
 

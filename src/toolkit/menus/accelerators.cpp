@@ -23,15 +23,11 @@ struct Tables : std::unordered_map<HACCEL, std::vector<ACCEL>> {
 
 CRITICAL_SECTION accelerators_lock;   // guards the tables
 
-bool isHeld(int32_t key) {
-    return GetKeyState(key) < 0;
-}
-
 // The command of the key in this message; 0 for none.
 uint16_t commandOf(std::span<const ACCEL> entries, const MSG& message) {
     const bool isCharacter = message.message == WM_CHAR || message.message == WM_SYSCHAR;
     const uint8_t held =
-        (isHeld(VK_SHIFT) ? FSHIFT : 0) | (isHeld(VK_CONTROL) ? FCONTROL : 0) | (isHeld(VK_MENU) ? FALT : 0);
+        (isDown(VK_SHIFT) ? FSHIFT : 0) | (isDown(VK_CONTROL) ? FCONTROL : 0) | (isDown(VK_MENU) ? FALT : 0);
     for (const ACCEL& entry : entries) {
         if (entry.key != message.word || isCharacter == static_cast<bool>(entry.flags & FVIRTKEY)) continue;
         // A character already tells whether Shift and Ctrl were held.

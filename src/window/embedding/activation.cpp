@@ -44,10 +44,6 @@ KZROICONTROL* objectIn(HWND window) {   // null for none
     return FN_OleObjectOf(FN_CtlFromHwnd(window));
 }
 
-void showToolbars(HWND frame, bool show) {
-    if (FN_TOOLSET* toolbars = FN_ToolBarFromHwnd(frame)) FN_ToolBarShowAll(toolbars, show);
-}
-
 // The window of the application around the control, also one that lies in another one.
 WindowState* windowAround(HWND control) {
     for (HWND above = GetParent(control); above; above = GetParent(above))
@@ -128,11 +124,11 @@ void FN_OleInPlaceActivated(obThis* session, HWND control, bool active) {
         hadTools = state->frameBorder != RECT{};
         state->documentBorder = state->frameBorder = {};
     }
-    if (active) return showToolbars(frame, false);
+    if (active) return FN_ToolBarShowAll(FN_ToolBarFromHwnd(frame), false);
     platform::afterClick([frame, hadTools] {
         obThis* const session = IsWindow(frame) ? FN_RtFromHwnd(frame) : nullptr;
         if (!session) return;
-        if (!partOf<SessionObjects>(session).inPlace) showToolbars(frame, true);
+        if (!partOf<SessionObjects>(session).inPlace) FN_ToolBarShowAll(FN_ToolBarFromHwnd(frame), true);
         if (hadTools) FN_WndFrameResized(frame);   // the sheets have their place again
     });
     const KZROICONTROL* const object = objectIn(control);
@@ -210,14 +206,14 @@ void FN_OleWindowActivated(obThis* session, HWND window, bool isFrame, bool acti
     const HWND frame = platform::topLevelAround(window);
     if (const HWND presentation = objects.presentation; IsWindow(presentation)) {
         presentation_objects::windowActivated(presentation, active);
-        return showToolbars(frame, !active);
+        return FN_ToolBarShowAll(FN_ToolBarFromHwnd(frame), !active);
     }
     const WindowState* state = windowStateOf(window);
     const HWND control = state && state->objectInPlace ? state->objectInPlace : objects.inPlace;
     KZROICONTROL* const object = isIn(window, control) ? objectIn(control) : nullptr;
     if (!object) return;
     KZROI_ControlInPlaceWindowActivated(object, isFrame, active);
-    if (!isFrame && IsWindow(frame)) showToolbars(frame, !active);
+    if (!isFrame && IsWindow(frame)) FN_ToolBarShowAll(FN_ToolBarFromHwnd(frame), !active);
 }
 
 // ---- the control's own window

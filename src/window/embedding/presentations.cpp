@@ -23,13 +23,11 @@ void activated(HWND presentation, bool active) {
     const HWND frame = platform::topLevelAround(presentation);
     if (active) info->frame = frame;
     partOf<SessionObjects>(session).presentation = active ? presentation : 0;
-    const auto showToolbars = [frame](bool show) {
-        if (FN_TOOLSET* toolbars = FN_ToolBarFromHwnd(frame)) FN_ToolBarShowAll(toolbars, show);
-    };
-    if (active) return showToolbars(false);
-    platform::afterClick([frame, showToolbars] {
+    if (active) return FN_ToolBarShowAll(FN_ToolBarFromHwnd(frame), false);
+    platform::afterClick([frame] {
         obThis* const session = IsWindow(frame) ? FN_RtFromHwnd(frame) : nullptr;
-        if (session && !partOf<SessionObjects>(session).presentation) showToolbars(true);
+        if (session && !partOf<SessionObjects>(session).presentation)
+            FN_ToolBarShowAll(FN_ToolBarFromHwnd(frame), true);
     });
 }
 
