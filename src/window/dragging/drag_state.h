@@ -14,9 +14,8 @@ struct DragState {     // a part of the session
     bool isHeld = false;          // a mouse button has been down since it began: its release drops
     bool showsFeedback = false;   // not when the control has an icon of its own
 
-    struct Pointers {   // what the mouse looks like
+    struct Pointers {   // what the mouse looks like; the cache's
         HCURSOR dragged = 0, refused = 0;
-        bool ownsDragged = false;   // a copy of the control's icon; else the cache's
     } pointers;
     DragFeedback feedback;
 };

@@ -73,11 +73,8 @@ bool isInside(const FN_CTLDATA& control, POINT point) {
 }
 
 void freePointers(obThis* session, DragState::Pointers& pointers) {
-    if (pointers.ownsDragged)
-        DestroyCursor(pointers.dragged);
-    else if (pointers.dragged)
-        FN_ResRelease(session, pointers.dragged);
-    if (pointers.refused) FN_ResRelease(session, pointers.refused);
+    FN_ResRelease(session, pointers.dragged);
+    FN_ResRelease(session, pointers.refused);
     pointers = {};
 }
 
@@ -85,14 +82,9 @@ void loadPointers(obThis* session, DragState& drag, const FN_CTLDATA& control) {
     freePointers(session, drag.pointers);
     const HWND window = control.window;
     const bool isNamed = !control.dragIcon.empty() && control.dragIcon != "none!";
-    if (const HICON icon = isNamed ? FN_ResGetIcon(session, window, control.dragIcon.c_str()) : 0) {
-        drag.pointers.dragged = FN_ResCopyIcon(session, window, icon);
-        drag.pointers.ownsDragged = true;
-        FN_ResRelease(session, icon);
-    } else {
-        drag.pointers.dragged = FN_ResGetCursor(session, window, "arrow!");
-    }
-    drag.showsFeedback = !drag.pointers.ownsDragged;
+    drag.pointers.dragged = isNamed ? FN_ResGetIcon(session, window, control.dragIcon.c_str()) : 0;
+    drag.showsFeedback = !drag.pointers.dragged;
+    if (drag.showsFeedback) drag.pointers.dragged = FN_ResGetCursor(session, window, "arrow!");
     drag.pointers.refused = FN_ResGetCursor(session, window, "nosymbol!");
 }
 

@@ -74,7 +74,7 @@ HRESULT ControlSite::DragCursorMove(int32_t* isShown) {
     return withinMemory(HRESULT{E_OUTOFMEMORY}, [&] {
         const std::string name = control_->dragIcon == "none!" ? "" : control_->dragIcon;
         const HICON cached = name.empty() ? 0 : FN_ResGetIcon(session_, window_, name.c_str());
-        const HICON own = cached ? FN_ResCopyIcon(session_, window_, cached) : 0;
+        const HICON own = cached ? CopyIcon(cached) : 0;
         if (cached) FN_ResRelease(session_, cached);
         if (!own) return HRESULT{S_OK};
         SetCursor(own);

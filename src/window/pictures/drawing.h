@@ -24,10 +24,7 @@ void drawMissing(const DRAWITEMSTRUCT& item);   // a frame in place of a picture
 
 int32_t FN_OwnerDraw(obThis* session, FN_CTLDATA* control, const DRAWITEMSTRUCT* item);   // 1 when it painted
 int32_t FN_OwnerDrawFromHwnd(const DRAWITEMSTRUCT* item);
-int32_t FN_MeasureItemCheck(HWND window, MEASUREITEMSTRUCT* item);
-int32_t FN_DeleteItemRelease(const DELETEITEMSTRUCT* item);
-void FN_OwnerInit(obThis* session, FN_CTLDATA* control);   // its picture
+bool isPictureList(HWND window);   // also one that drops down
 void FN_OwnerInitIfPicture(obThis* session, FN_CTLDATA* control);
-void FN_AnimPictureTick(FN_CTLDATA* control);   // timer 13
 
 }   // namespace application

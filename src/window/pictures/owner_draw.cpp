@@ -45,13 +45,8 @@ int32_t FN_OwnerDrawFromHwnd(const DRAWITEMSTRUCT* item) {
     return control ? FN_OwnerDraw(control->session, control, item) : 0;
 }
 
-int32_t FN_MeasureItemCheck(HWND window, MEASUREITEMSTRUCT* item) {
-    const FN_CTLDATA* control = FN_CtlFromHwnd(GetDlgItem(window, static_cast<int32_t>(item->controlId)));
-    return control && (control->type() == class_picture_drop_down_list || control->type() == class_picture_list);
-}
-
-int32_t FN_DeleteItemRelease(const DELETEITEMSTRUCT* item) {
-    const FN_CTLDATA* control = FN_CtlFromHwnd(item->window);
+bool isPictureList(HWND window) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     return control && (control->type() == class_picture_drop_down_list || control->type() == class_picture_list);
 }
 

@@ -238,9 +238,6 @@ HICON FN_ResGetIcon(obThis* session, HWND window, const char* name) {
 HICON FN_ResGetSmallIcon(obThis* session, HWND window, const char* name) {
     return named(session, Kind::small_icon, name, [&] { return loadIcon(session, window, name, true); });
 }
-HICON FN_ResCopyIcon(obThis*, HWND, HICON icon) {
-    return CopyIcon(icon);
-}
 HCURSOR FN_ResGetCursor(obThis* session, HWND window, const char* name) {
     return named(session, Kind::cursor, name, [&] { return loadCursor(session, window, name); });
 }

@@ -58,7 +58,6 @@ HBITMAP FN_ResCreateBitmap3D(obThis* session, HWND window, const char* name);   
 HBITMAP FN_ResCreateBitmapFromIcon(obThis* session, HWND window, const char* name);
 HICON FN_ResGetIcon(obThis* session, HWND window, const char* name);
 HICON FN_ResGetSmallIcon(obThis* session, HWND window, const char* name);
-HICON FN_ResCopyIcon(obThis* session, HWND window, HICON icon);   // the caller's own
 HCURSOR FN_ResGetCursor(obThis* session, HWND window, const char* name);
 HBRUSH FN_ResGetBrush(obThis* session, uint32_t brushWord);   // RGB, and a fill pattern in the high byte
 HFONT FN_ResGetFont(obThis* session, LOGFONTA* font);         // a negative height is in points

@@ -320,10 +320,12 @@ intptr_t answer(const Message& message) {
         if (const auto* item = recordOf<const DRAWITEMSTRUCT>(message); item && FN_OwnerDrawFromHwnd(item)) return 1;
         break;
     case WM_MEASUREITEM:
-        if (auto* item = recordOf<MEASUREITEMSTRUCT>(message); item && FN_MeasureItemCheck(window, item)) return 1;
+        if (const auto* item = recordOf<const MEASUREITEMSTRUCT>(message);
+            item && isPictureList(GetDlgItem(window, static_cast<int32_t>(item->controlId))))
+            return 1;
         break;
     case WM_DELETEITEM:
-        if (const auto* item = recordOf<const DELETEITEMSTRUCT>(message); item && FN_DeleteItemRelease(item)) return 1;
+        if (const auto* item = recordOf<const DELETEITEMSTRUCT>(message); item && isPictureList(item->window)) return 1;
         break;
 
     case WM_COMMAND:
