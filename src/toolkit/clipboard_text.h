@@ -22,12 +22,8 @@ inline std::string takeClipboardText(uint32_t format = CF_TEXT) {   // empty for
 }
 
 inline bool putClipboardText(std::string_view text, uint32_t format = CF_TEXT) {
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, static_cast<uint32_t>(text.size() + 1));   // filled with zeros
-    void* const bytes = block ? GlobalLock(block) : nullptr;
-    if (!bytes) return false;
-    std::memcpy(bytes, text.data(), text.size());
-    GlobalUnlock(block);
-    if (SetClipboardData(format, block)) return true;
+    const HGLOBAL block = blockWith(std::string(text) + '\0');
+    if (block && SetClipboardData(format, block)) return true;
     GlobalFree(block);
     return false;
 }

@@ -11,6 +11,7 @@
 #include <optional>
 #include <string_view>
 
+#include "platform/blanks.h"
 #include "platform/components/elements.h"
 #include "platform/counted.h"
 #include "platform/text.h"
@@ -65,11 +66,6 @@ template <class Number>
 std::string textOfFloating(Number number) {
     char text[32];
     return {text, std::to_chars(text, text + sizeof text, number).ptr};
-}
-
-std::string_view trimmed(std::string_view text) {
-    const size_t first = text.find_first_not_of(" \t\r\n");
-    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(" \t\r\n") - first + 1);
 }
 
 std::optional<double> floatingOf(std::string_view text) {

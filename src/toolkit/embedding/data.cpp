@@ -119,10 +119,8 @@ HRESULT OleDuplicateMedium(const STGMEDIUM* data, uint32_t format, STGMEDIUM* ou
         HRESULT result = S_OK;
         switch (data->kind) {
         case TYMED_HGLOBAL:
-            if (format == CF_METAFILEPICT)   // some hand it over so
-                copy.memory = embedding::copyOfPicture(data->memory);
-            else
-                copy.memory = copyOfBlock(data->memory);
+            copy.memory = format == CF_METAFILEPICT ? embedding::copyOfPicture(data->memory)   // some hand it over so
+                                                    : copyOfBlock(data->memory);
             break;
         case TYMED_MFPICT: copy.memory = embedding::copyOfPicture(data->memory); break;
         case TYMED_GDI: copy.bitmap = CopyImage(data->bitmap, IMAGE_BITMAP, 0, 0, 0); break;
@@ -155,12 +153,8 @@ IEnumFORMATETC* OleFormatEnumerator(const FORMATETC* formats, uint32_t count) {
 HGLOBAL platform::makeObjectDescriptor(const ObjectDescriptor& descriptor) {
     const std::u16string& source = descriptor.source.empty() ? descriptor.type : descriptor.source;
     const size_t typeSize = 2 * (descriptor.type.size() + 1), sourceSize = 2 * (source.size() + 1);
-    const auto size = static_cast<uint32_t>(sizeof(DescriptorHead) + typeSize + sourceSize);
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, size);
-    auto* const bytes = static_cast<char*>(block ? GlobalLock(block) : nullptr);
-    if (!bytes) return 0;
     const uint32_t typeOffset = sizeof(DescriptorHead), sourceOffset = typeOffset + static_cast<uint32_t>(typeSize);
-    const DescriptorHead head{size,
+    const DescriptorHead head{sourceOffset + static_cast<uint32_t>(sourceSize),
                               descriptor.classId,
                               descriptor.aspect,
                               descriptor.size,
@@ -168,33 +162,29 @@ HGLOBAL platform::makeObjectDescriptor(const ObjectDescriptor& descriptor) {
                               descriptor.status,
                               descriptor.type.empty() ? 0 : typeOffset,
                               source.empty() ? 0 : sourceOffset};
-    std::memcpy(bytes, &head, sizeof head);
-    std::memcpy(bytes + typeOffset, descriptor.type.c_str(), typeSize);
-    std::memcpy(bytes + sourceOffset, source.c_str(), sourceSize);
-    GlobalUnlock(block);
-    return block;
+    return withinMemory(HGLOBAL{0}, [&] {
+        std::string bytes(reinterpret_cast<const char*>(&head), sizeof head);
+        bytes.append(reinterpret_cast<const char*>(descriptor.type.c_str()), typeSize);
+        bytes.append(reinterpret_cast<const char*>(source.c_str()), sourceSize);
+        return blockWith(bytes, GMEM_MOVEABLE | GMEM_DDESHARE);
+    });
 }
 
 bool platform::readObjectDescriptor(HGLOBAL block, ObjectDescriptor* out) {
     *out = {};
-    const auto* const bytes = static_cast<const char*>(block ? GlobalLock(block) : nullptr);
-    if (!bytes) return false;
-    const uint32_t there = GlobalSize(block);
-    DescriptorHead head{};
-    const bool isWhole = there >= sizeof head;
-    if (isWhole) std::memcpy(&head, bytes, sizeof head);
-    const HRESULT result = withinMemory([&] {
-        if (!isWhole || head.size < sizeof head) return E_INVALIDARG;
-        const uint32_t size = std::min(there, head.size);
+    return withinMemory(false, [&] {
+        const std::string bytes = bytesOf(block);
+        DescriptorHead head{};
+        if (bytes.size() >= sizeof head) std::memcpy(&head, bytes.data(), sizeof head);
+        if (head.size < sizeof head) return false;
+        const auto size = static_cast<uint32_t>(std::min<size_t>(bytes.size(), head.size));
         *out = {head.classId,
                 head.aspect,
                 head.extent,
                 head.point,
                 head.status,
-                textAt(bytes, size, head.typeOffset),
-                textAt(bytes, size, head.sourceOffset)};
-        return S_OK;
+                textAt(bytes.data(), size, head.typeOffset),
+                textAt(bytes.data(), size, head.sourceOffset)};
+        return true;
     });
-    GlobalUnlock(block);
-    return result == S_OK;
 }

@@ -98,23 +98,24 @@ SYSTEM_FUNCTION(fnCloseChannel) {
 
 namespace {
 
+// What the server makes of what was sent to it in this block, and `named` by its answer. An accepted item's block is the server's.
+int32_t answerTo(obThis* session, Partner& partner, uintptr_t named, HGLOBAL block) {
+    const Reply reply = awaitReply(session, partner.own, partner.server, named, named == block);
+    const bool isRead = reply != Reply::none && reply != Reply::ended_before;
+    if (!isRead)
+        partOf<Unanswered>(session).all.push_back({partner.own, partner.server, named, block});
+    else if (named == block || reply == Reply::refused)
+        GlobalFree(block);
+    const int32_t result = isRead && reply != Reply::refused ? 1 : refused;
+    return reply >= Reply::ended ? partner.confirmEnd(result) : partner.finish(result);
+}
+
 int32_t execute(obThis* session, Partner& partner, const std::string& command) {
     const HGLOBAL block = newCommand(command);
-    if (!block || !PostMessageA(partner.server, WM_DDE_EXECUTE, partner.own, block)) {
-        GlobalFree(block);
-        return partner.finish(not_done);
-    }
-    const std::optional<MSG> answer =
-        await(session, partner.own, partner.server, [=](const MSG& each) { return isReplyTo(block, each); });
-    const bool isEnded = answer && answer->message == WM_DDE_TERMINATE;
-    if (!answer || (isEnded && answer->value == all_acknowledged)) {
-        partOf<Unanswered>(session).all.push_back({partner.own, partner.server, block, block});
-        return isEnded ? partner.confirmEnd(refused) : partner.finish(refused);
-    }
+    if (block && PostMessageA(partner.server, WM_DDE_EXECUTE, partner.own, block))
+        return answerTo(session, partner, block, block);
     GlobalFree(block);
-    if (isEnded) return partner.confirmEnd(1);
-    const bool isAccepted = static_cast<uint16_t>(take(WM_DDE_ACK, answer->value).first) != 0;
-    return partner.finish(isAccepted ? 1 : refused);
+    return partner.finish(not_done);
 }
 
 // The item's data; nothing when the server refuses, or `isEnded`.
@@ -164,20 +165,10 @@ std::optional<std::string> ask(obThis* session, const Partner& partner, const st
 int32_t send(obThis* session, Partner& partner, const std::string& item, const std::string& value) {
     const HGLOBAL block = newData(receiver_frees, value);
     const uint16_t atom = GlobalAddAtomA(item.c_str());
-    if (!block || !post(partner.server, WM_DDE_POKE, partner.own, block, atom)) {
-        GlobalFree(block);
-        return partner.finish(not_done);
-    }
-    switch (awaitReply(session, partner.own, partner.server, atom)) {
-    case Reply::accepted: return partner.finish(1);
-    case Reply::ended: return partner.confirmEnd(1);
-    case Reply::ended_before:
-        partOf<Unanswered>(session).all.push_back({partner.own, partner.server, atom, block});
-        return partner.confirmEnd(refused);
-    case Reply::refused: GlobalFree(block); break;
-    case Reply::none: partOf<Unanswered>(session).all.push_back({partner.own, partner.server, atom, block}); break;
-    }
-    return partner.finish(refused);
+    if (block && post(partner.server, WM_DDE_POKE, partner.own, block, atom))
+        return answerTo(session, partner, atom, block);
+    GlobalFree(block);
+    return partner.finish(not_done);
 }
 
 }   // namespace

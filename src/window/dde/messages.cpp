@@ -68,44 +68,27 @@ private:
 // ---- blocks and atoms
 
 HGLOBAL newData(uint16_t flags, std::string_view text) {
-    const HGLOBAL block =
-        GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, static_cast<uint32_t>(text.size() + size_of_head + 3));
-    auto* bytes = static_cast<char*>(GlobalLock(block));
-    if (!bytes) return 0;
-    std::memcpy(bytes, &flags, sizeof flags);
-    std::memcpy(bytes + sizeof flags, &as_text, sizeof as_text);
-    std::memcpy(bytes + size_of_head, text.data(), text.size());
-    GlobalUnlock(block);
-    return block;
+    std::string bytes(reinterpret_cast<const char*>(&flags), sizeof flags);
+    bytes.append(reinterpret_cast<const char*>(&as_text), sizeof as_text).append(text).append(3, '\0');
+    return platform::blockWith(bytes, GMEM_MOVEABLE | GMEM_DDESHARE);
 }
 
 HGLOBAL newCommand(std::string_view text) {
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, static_cast<uint32_t>(text.size() + 1));
-    auto* bytes = static_cast<char*>(GlobalLock(block));
-    if (!bytes) return 0;
-    std::memcpy(bytes, text.data(), text.size());
-    GlobalUnlock(block);
-    return block;
+    return platform::blockWith(std::string(text) + '\0', GMEM_MOVEABLE | GMEM_DDESHARE);
 }
 
 std::optional<Data> dataIn(HGLOBAL block) {
-    const uint32_t size = GlobalSize(block);
-    const auto* bytes = isShared(block) && size >= size_of_head ? static_cast<const char*>(GlobalLock(block)) : nullptr;
-    if (!bytes) return {};
+    const std::string bytes = isShared(block) ? platform::bytesOf(block) : "";
+    if (bytes.size() < size_of_head) return {};
     Data data;
-    std::memcpy(&data.flags, bytes, sizeof data.flags);
-    std::memcpy(&data.format, bytes + sizeof data.flags, sizeof data.format);
-    data.text.assign(bytes + size_of_head, strnlen(bytes + size_of_head, size - size_of_head));
-    GlobalUnlock(block);
+    std::memcpy(&data.flags, bytes.data(), sizeof data.flags);
+    std::memcpy(&data.format, bytes.data() + sizeof data.flags, sizeof data.format);
+    data.text = bytes.c_str() + size_of_head;
     return data;
 }
 
 std::optional<std::string> commandIn(HGLOBAL block) {
-    const auto* bytes = isShared(block) ? static_cast<const char*>(GlobalLock(block)) : nullptr;
-    if (!bytes) return {};
-    std::string text(bytes, strnlen(bytes, GlobalSize(block)));
-    GlobalUnlock(block);
-    return text;
+    return isShared(block) ? std::optional<std::string>(platform::bytesOf(block).c_str()) : std::nullopt;
 }
 
 std::optional<std::string> nameOf(uint16_t atom) {
@@ -231,14 +214,14 @@ bool postEnd(HWND partner, HWND own) {
     return PostMessageA(partner, WM_DDE_TERMINATE, own, all_acknowledged);
 }
 
-Reply awaitReply(obThis* session, HWND own, HWND partner, uintptr_t named) {
+Reply awaitReply(obThis* session, HWND own, HWND partner, uintptr_t named, bool isCommand) {
     const std::optional<MSG> answer =
         await(session, own, partner, [=](const MSG& each) { return isReplyTo(named, each); });
     if (!answer) return Reply::none;
     if (answer->message == WM_DDE_TERMINATE)
         return answer->value == all_acknowledged ? Reply::ended_before : Reply::ended;
     const Values values = take(WM_DDE_ACK, answer->value);
-    GlobalDeleteAtom(static_cast<uint16_t>(values.second));
+    if (!isCommand) GlobalDeleteAtom(static_cast<uint16_t>(values.second));
     return static_cast<uint16_t>(values.first) ? Reply::accepted : Reply::refused;
 }
 

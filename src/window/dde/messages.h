@@ -64,7 +64,7 @@ bool postEnd(HWND partner, HWND own);   // or the confirmation
 
 // From `ended` on the conversation is over; in the last case before the partner got what was sent.
 enum class Reply { none, refused, accepted, ended, ended_before };
-Reply awaitReply(obThis* session, HWND own, HWND partner, uintptr_t named);   // frees its atom
+Reply awaitReply(obThis* session, HWND own, HWND partner, uintptr_t named, bool isCommand = false);   // frees its atom
 // Before a conversation ends: who has sent something whose event still runs learns by this that it has arrived.
 void acknowledgeHandled(obThis* session, HWND own, HWND partner);
 // Ends a conversation; false when the partner doesn't confirm it. One that has gone, or ended it first, needn't.

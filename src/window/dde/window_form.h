@@ -2,33 +2,10 @@
 
 #pragma once
 
-#include <utility>
-
-#include "sessions/runtime_data.h"
-#include "toolkit/message.h"
-#include "window/called_control.h"
+#include "objmgr/handlers/call.h"
+#include "objmgr/upper_layers.h"
 
 namespace dde {
-
-class OnBehalfOf {
-public:
-    explicit OnBehalfOf(obThis* session) : session_(session) {
-        const CalledControl control(session);
-        if (!control.isOpen() || !session->window_data) return;
-        isOther_ = true;
-        outer_ = std::exchange(session->window_data->eventWindow, control.window());
-    }
-    ~OnBehalfOf() {
-        if (isOther_ && session_->window_data) session_->window_data->eventWindow = outer_;
-    }
-    OnBehalfOf(const OnBehalfOf&) = delete;
-    OnBehalfOf& operator=(const OnBehalfOf&) = delete;
-
-private:
-    obThis* session_;
-    HWND outer_ = 0;
-    bool isOther_ = false;
-};
 
 // The results that these functions share, beside 1 for success.
 enum Result : int32_t {
@@ -45,8 +22,8 @@ inline int32_t giveNullGiven(obThis* session) {
 
 }   // namespace dde
 
-#define WINDOW_FORM(name, function)            \
-    SYSTEM_FUNCTION(name) {                    \
-        const dde::OnBehalfOf window(session); \
-        return function(session, count);       \
+#define WINDOW_FORM(name, function)                                                         \
+    SYSTEM_FUNCTION(name) {                                                                 \
+        const upper_layers::WindowOfPosted window(session, sysfunc::calledObject(session)); \
+        return function(session, count);                                                    \
     }
