@@ -52,7 +52,8 @@ public:
     NewContents(const NewContents&) = delete;
     NewContents& operator=(const NewContents&) = delete;
     ~NewContents() {
-        for (const auto& [format, block] : blocks_) drop(format, block);
+        for (const auto& [format, block] : blocks_)
+            if (block) releaseClipboardData(format, block);
     }
     void add(IDataObject& data, const FORMATETC& offered) {
         const FORMATETC format{offered.format, offered.aspect, offered.index, offered.media & mediumOf(offered.format)};
@@ -69,13 +70,6 @@ public:
     }
 
 private:
-    static void drop(uint32_t format, HGLOBAL block) {
-        STGMEDIUM medium;
-        medium.kind = mediumOf(format) == TYMED_ISTORAGE ? TYMED_HGLOBAL : mediumOf(format);
-        medium.memory = block;
-        if (block) ReleaseStgMedium(&medium);
-    }
-
     std::vector<std::pair<uint32_t, HGLOBAL>> blocks_;
 };
 

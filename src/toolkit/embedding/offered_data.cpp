@@ -12,6 +12,7 @@
 #include "platform/global.h"
 #include "platform/path.h"
 #include "toolkit/embedding/embedded_object.h"
+#include "toolkit/embedding/outside_types.h"
 #include "toolkit/embedding/texts.h"
 #include "toolkit/user.h"
 
@@ -20,14 +21,8 @@ using embedding::wideText;
 
 namespace {
 
-// LibreOffice's name for a document as bytes. Its second entry tells the kind, in plain letters.
+// LibreOffice's name for a document as bytes.
 constexpr char open_document[] = "Star Embed Source (XML)";
-constexpr size_t kind_place = 38;
-constexpr struct {
-    const char* kind;
-    const char* ending;
-} kinds[] = {{"application/vnd.oasis.opendocument.spreadsheet", ".ods"},
-             {"application/vnd.oasis.opendocument.text", ".odt"}};
 
 FORMATETC formatOf(const char* name, uint32_t media) {
     return {RegisterClipboardFormatA(name), DVASPECT_CONTENT, -1, media};
@@ -68,19 +63,17 @@ std::string bytesOf(const STGMEDIUM& data) {
 }
 
 HRESULT fromDocument(const std::string& bytes, IOleClientSite* site, IStorage* storage, IOleObject** out) {
-    for (const auto& [kind, ending] : kinds) {
-        if (bytes.size() < kind_place || bytes.compare(kind_place, std::strlen(kind), kind) != 0) continue;
-        char folder[path_size], name[path_size];
-        if (!GetTempPathA(sizeof folder, folder) || !GetTempFileNameA(folder, "KZO", 0, name)) return E_FAIL;
-        const std::string file = hostPath(name) + ending;   // as modules of others open it
-        HRESULT result = E_FAIL;
-        if (MoveFileA(name, file.c_str()) && writeFile(file.c_str(), bytes))
-            result = OleCreateFromFile(wideText(file).c_str(), site, storage, out);
-        DeleteFileA(file.c_str());
-        DeleteFileA(name);
-        return result;
-    }
-    return DV_E_FORMATETC;
+    const std::string_view ending = embedding::endingOfDocument(bytes);
+    if (ending.empty()) return DV_E_FORMATETC;
+    char folder[path_size], name[path_size];
+    if (!GetTempPathA(sizeof folder, folder) || !GetTempFileNameA(folder, "KZO", 0, name)) return E_FAIL;
+    const std::string file = hostPath(name).append(ending);   // as modules of others open it
+    HRESULT result = E_FAIL;
+    if (MoveFileA(name, file.c_str()) && writeFile(file.c_str(), bytes))
+        result = OleCreateFromFile(wideText(file).c_str(), site, storage, out);
+    DeleteFileA(file.c_str());
+    DeleteFileA(name);
+    return result;
 }
 
 HRESULT fromStorage(IStorage* source, IOleClientSite* site, IStorage* storage, IOleObject** out) {

@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <optional>
+#include <string_view>
 #include <vector>
 
 #include "platform/types.h"
@@ -17,6 +18,8 @@ namespace platform::embedding {
 // `blockOf` lends the block of a format, or gives 0.
 std::vector<presenting::TypedData> dataForOthers(const std::function<HGLOBAL(uint32_t format)>& blockOf);
 presenting::TypedData pictureForOthers(HBITMAP bitmap);   // as PNG, which all programs take
+
+std::string_view endingOfDocument(std::string_view bytes);   // ".ods" for a table of LibreOffice; empty for others
 
 // Nothing when ours is the newest, or there is no display.
 std::optional<std::vector<uint32_t>> formatsOfOthers(presenting::Exchange through);

@@ -88,14 +88,8 @@ Picture readView(IStream& stream, const Head& head, SIZE* pixels) {
     return {SetMetaFileBitsEx(view.dataSize, bytes.data()), extentOf(head)};
 }
 
-std::vector<char> bytesOf(const Picture& picture) {
-    std::vector<char> bytes(GetMetaFileBitsEx(picture.metafile(), 0, nullptr));
-    if (!bytes.empty()) GetMetaFileBitsEx(picture.metafile(), static_cast<uint32_t>(bytes.size()), bytes.data());
-    return bytes;
-}
-
 HRESULT writePicture(IStream& stream, const PictureCache::Entry& entry) {
-    const std::vector<char> picture = bytesOf(entry.picture), view = bytesOf(entry.view);
+    const std::vector<char> picture = recordsOf(entry.picture.metafile()), view = recordsOf(entry.view.metafile());
     const auto size = static_cast<uint32_t>(picture.size());
     const uint32_t format[] = {standard_format, CF_METAFILEPICT, no_device};
     const Head head{entry.format.aspect, entry.format.index, entry.flags, 0, entry.picture.size(), size};

@@ -6,8 +6,8 @@
 #include "platform/components.h"
 #include "platform/counted.h"
 #include "platform/global.h"
-#include "toolkit/drawing/bitmap.h"
 #include "toolkit/contexts.h"
+#include "toolkit/drawing/bitmap.h"
 #include "toolkit/recordings/call.h"
 #include "toolkit/screen.h"
 #include "toolkit/user.h"
@@ -19,34 +19,19 @@ namespace {
 
 constexpr int32_t units_per_inch = 2540;   // hundredths of a millimetre
 
-// A context on a bitmap of its own.
-class Canvas {
-public:
-    explicit Canvas(SIZE size) {
-        context = CreateCompatibleDC(0);
-        bitmap = CreateCompatibleBitmap(WindowContext(0), std::max(size.cx, 1), std::max(size.cy, 1));
-        before_ = SelectObject(context, bitmap);
-        const RECT all{0, 0, size.cx, size.cy};
-        FillRect(context, &all, GetStockObject(WHITE_BRUSH));
-    }
-    Canvas(const Canvas&) = delete;
-    Canvas& operator=(const Canvas&) = delete;
-    ~Canvas() {
-        SelectObject(context, before_);
-        DeleteDC(context);
-        if (bitmap) DeleteObject(bitmap);
-    }
-    HBITMAP take() {
-        SelectObject(context, before_);
-        return std::exchange(bitmap, 0);
-    }
+HBITMAP drawnOnWhite(const Picture& picture, SIZE size) {
+    const HBITMAP bitmap = CreateCompatibleBitmap(WindowContext(0), std::max(size.cx, 1), std::max(size.cy, 1));
+    const OnBitmap canvas(bitmap);
+    const RECT all{0, 0, size.cx, size.cy};
+    FillRect(canvas, &all, GetStockObject(WHITE_BRUSH));
+    picture.draw(canvas, all);
+    return bitmap;
+}
 
-    HDC context = 0;
-    HBITMAP bitmap = 0;
-
-private:
-    HGDIOBJ before_ = 0;
-};
+HMETAFILE copyOf(HMETAFILE metafile) {   // 0 for none
+    const std::vector<char> records = recordsOf(metafile);
+    return records.empty() ? 0 : SetMetaFileBitsEx(static_cast<uint32_t>(records.size()), records.data());
+}
 
 // ---- into another metafile
 
@@ -93,10 +78,10 @@ void drawIntoRecording(const Picture& picture, HDC context, const RECT& bounds) 
     }
     constexpr int32_t finer = 2;
     const SIZE pixels = pixelsOf(picture.size());
-    const Canvas canvas({pixels.cx * finer, pixels.cy * finer});
-    picture.draw(canvas.context, {0, 0, pixels.cx * finer, pixels.cy * finer});
-    StretchBlt(context, bounds.left, bounds.top, bounds.width(), bounds.height(), canvas.context, 0, 0,
+    const HBITMAP drawn = drawnOnWhite(picture, {pixels.cx * finer, pixels.cy * finer});
+    StretchBlt(context, bounds.left, bounds.top, bounds.width(), bounds.height(), OnBitmap(drawn), 0, 0,
                pixels.cx * finer, pixels.cy * finer, SRCCOPY);
+    DeleteObject(drawn);
 }
 
 // ---- pictures that are nothing but pixels: a page, and photographs on it
@@ -178,13 +163,15 @@ void Picture::draw(HDC context, const RECT& bounds) const {
     RestoreDC(context, level);
 }
 
+std::vector<char> recordsOf(HMETAFILE metafile) {
+    std::vector<char> records(GetMetaFileBitsEx(metafile, 0, nullptr));
+    if (!records.empty()) GetMetaFileBitsEx(metafile, static_cast<uint32_t>(records.size()), records.data());
+    return records;
+}
+
 HGLOBAL Picture::block() const {
-    const uint32_t size = metafile_ ? GetMetaFileBitsEx(metafile_, 0, nullptr) : 0;
-    if (!size) return 0;
     return withinMemory(HGLOBAL{0}, [&] {
-        std::vector<char> bytes(size);
-        GetMetaFileBitsEx(metafile_, size, bytes.data());
-        const METAFILEPICT picture{MM_ANISOTROPIC, size_.cx, size_.cy, SetMetaFileBitsEx(size, bytes.data())};
+        const METAFILEPICT picture{MM_ANISOTROPIC, size_.cx, size_.cy, copyOf(metafile_)};
         if (!picture.metafile) return HGLOBAL{0};
         const HGLOBAL block = platform::blockWith({reinterpret_cast<const char*>(&picture), sizeof picture},
                                                   GMEM_MOVEABLE | GMEM_DDESHARE);
@@ -194,10 +181,7 @@ HGLOBAL Picture::block() const {
 }
 
 HBITMAP Picture::bitmap() const {
-    const SIZE pixels = pixelsOf(size_);
-    Canvas canvas(pixels);
-    draw(canvas.context, {0, 0, pixels.cx, pixels.cy});
-    return canvas.take();
+    return drawnOnWhite(*this, pixelsOf(size_));
 }
 
 Picture pictureInBlock(HGLOBAL block) {
@@ -205,12 +189,8 @@ Picture pictureInBlock(HGLOBAL block) {
     if (!there) return {};
     const METAFILEPICT picture = GlobalSize(block) >= sizeof picture ? *there : METAFILEPICT{};
     GlobalUnlock(block);
-    const uint32_t size = GetMetaFileBitsEx(picture.metafile, 0, nullptr);
-    if (!size) return {};
     return withinMemory(Picture(), [&] {
-        std::vector<char> bytes(size);
-        GetMetaFileBitsEx(picture.metafile, size, bytes.data());
-        return Picture(SetMetaFileBitsEx(size, bytes.data()), {std::abs(picture.width), std::abs(picture.height)});
+        return Picture(copyOf(picture.metafile), {std::abs(picture.width), std::abs(picture.height)});
     });
 }
 

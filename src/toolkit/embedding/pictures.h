@@ -3,6 +3,7 @@
 #pragma once
 
 #include <utility>
+#include <vector>
 
 #include "toolkit/embedding.h"
 
@@ -35,6 +36,8 @@ private:
     HMETAFILE metafile_ = 0;
     SIZE size_;
 };
+
+std::vector<char> recordsOf(HMETAFILE metafile);   // as bytes; none without one
 
 // The same in as many pixels, as a screen shows it. Empty for one that isn't made of pixels, or hardly has more.
 Picture viewOf(const Picture& picture, SIZE pixels);

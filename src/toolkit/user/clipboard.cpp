@@ -13,9 +13,9 @@
 #include "platform/thread.h"
 #include "platform/within_memory.h"
 #include "toolkit/drawing.h"
+#include "toolkit/embedding.h"
 #include "toolkit/embedding/outside_types.h"
 #include "toolkit/message.h"
-#include "toolkit/metafile.h"
 #include "toolkit/presenter.h"
 #include "toolkit/user.h"
 
@@ -44,20 +44,8 @@ Contents& contents() {
     return lasting<Contents>();
 }
 
-void release(uint32_t format, HGLOBAL data) {
-    if (format == CF_BITMAP) {
-        DeleteObject(data);
-        return;
-    }
-    const void* block = format == CF_METAFILEPICT ? GlobalLock(data) : nullptr;
-    if (block && GlobalSize(data) >= sizeof(METAFILEPICT))
-        DeleteMetaFile(static_cast<const METAFILEPICT*>(block)->metafile);
-    if (block) GlobalUnlock(data);
-    GlobalFree(data);
-}
-
 void empty() {
-    for (auto [format, data] : contents()) release(format, data);
+    for (auto [format, data] : contents()) releaseClipboardData(format, data);
     contents().clear();
 }
 
@@ -77,7 +65,7 @@ void fetchFromOthers(uint32_t format) {
         Locked guard(clipboard_lock);
         if (!std::exchange(is_of_others, true)) empty();
         HGLOBAL& place = contents()[format];
-        if (place) release(format, place);
+        if (place) releaseClipboardData(format, place);
         place = *fetched;
         return true;
     });
@@ -110,7 +98,7 @@ int32_t SetClipboardData(uint32_t format, HGLOBAL data) {
         Locked guard(clipboard_lock);
         if (!isOpenHere() || !exists(format, data)) return 0;
         HGLOBAL& place = contents()[format];
-        if (place && place != data) release(format, place);
+        if (place && place != data) releaseClipboardData(format, place);
         place = data;
         is_new = true;
         is_of_others = false;
@@ -126,6 +114,15 @@ HGLOBAL GetClipboardData(uint32_t format) {
     if (!is_new) fetchFromOthers(format);   // only the holder changes the mark
     Locked guard(clipboard_lock);
     return isOpenHere() ? contents().at(format) : 0;
+}
+
+void platform::releaseClipboardData(uint32_t format, HGLOBAL data) {
+    if (format == CF_BITMAP)
+        DeleteObject(data);
+    else if (format == CF_METAFILEPICT)
+        OleFreeMetafilePict(data);
+    else
+        GlobalFree(data);
 }
 
 std::vector<uint32_t> platform::clipboardFormats() {

@@ -10,5 +10,6 @@ namespace platform {
 
 // While the calling thread has it open. In the order in which they were put in, which goes from the best to the plainest.
 std::vector<uint32_t> clipboardFormats();
+void releaseClipboardData(uint32_t format, HGLOBAL data);
 
 }   // namespace platform
