@@ -121,6 +121,19 @@ TEST_F(MessageOrder, AWindowCanPreventOrEndItself) {
         }
 }
 
+// As when a destructor waits in a dialog, and the person closes the program.
+TEST_F(MessageOrder, EachWindowHearsOfItsEndWhenWhatIsAroundItEndsMeanwhile) {
+    const HWND top = make('t', 0, WS_POPUP), part = make('p', top, WS_CHILD);
+    const HWND first = make('a', part, WS_CHILD);
+    make('b', part, WS_CHILD);
+    own = [=](HWND window, uint32_t message, uintptr_t word, intptr_t value) -> intptr_t {
+        if (window == first && message == WM_DESTROY) DestroyWindow(top);
+        return DefWindowProcA(window, message, word, value);
+    };
+    EXPECT_EQ(messagesWhile([=] { DestroyWindow(part); }, "PARENTNOTIFY"),
+              "p:DESTROY a:DESTROY t:DESTROY b:DESTROY a:NCDESTROY b:NCDESTROY p:NCDESTROY t:NCDESTROY");
+}
+
 TEST_F(MessageOrder, TheProcedureCorrectsPlaceStyleAndLimits) {
     own = [&](HWND window, uint32_t message, uintptr_t word, intptr_t value) -> intptr_t {
         if (message == WM_WINDOWPOSCHANGING && !(reinterpret_cast<WINDOWPOS*>(value)->flags & SWP_NOSIZE))

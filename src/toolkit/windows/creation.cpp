@@ -148,19 +148,30 @@ bool beginEnd(HWND window) {   // false when it is ending already, for instance 
     return found && !std::exchange(found->ending, true);
 }
 
-template <class Choose>
-HWND firstChild(HWND window, Choose choose) {   // 0 for none
-    Locked guard(tables_lock);
-    const Window* parent = find(window);
-    for (const Window* child = parent ? parent->front : nullptr; child; child = child->below)
-        if (choose(*child)) return child->handle;
-    return 0;
+const Window* firstNotEnding(const Window* around) {   // within it, at any depth
+    for (const Window* child = around ? around->front : nullptr; child; child = child->below) {
+        const Window* const found = child->ending ? firstNotEnding(child) : child;
+        if (found) return found;
+    }
+    return nullptr;
 }
 
+// Of two windows that end within each other, the inner one may have begun: what it has not told yet hears of it here.
 void tellEnd(HWND window) {
+    const auto next = [=] {
+        Locked guard(tables_lock);
+        const Window* const found = firstNotEnding(find(window));
+        return found ? found->handle : 0;
+    };
     if (!beginEnd(window)) return;
     SendMessageA(window, WM_DESTROY, 0, 0);
-    while (const HWND child = firstChild(window, [](const Window& each) { return !each.ending; })) tellEnd(child);
+    while (const HWND inner = next()) tellEnd(inner);
+}
+
+HWND firstChild(HWND window) {   // 0 for none
+    Locked guard(tables_lock);
+    const Window* const parent = find(window);
+    return parent && parent->front ? parent->front->handle : 0;
 }
 
 struct Menus {   // of a window; they end with it
@@ -177,9 +188,9 @@ Menus menusOf(const Window& window) {
 
 void finishEnd(HWND window) {
     const uint32_t thread = GetWindowThreadId(window);
-    while (const HWND child = firstChild(window, [](const Window&) { return true; })) finishEnd(child);
+    while (const HWND child = firstChild(window)) finishEnd(child);
     SendMessageA(window, WM_NCDESTROY, 0, 0);
-    while (const HWND late = firstChild(window, [](const Window&) { return true; })) {   // made in its last messages
+    while (const HWND late = firstChild(window)) {   // made in its last messages
         tellEnd(late);
         finishEnd(late);
     }
