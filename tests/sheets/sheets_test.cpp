@@ -207,6 +207,13 @@ TEST_F(Sheets, TheActiveOneHasTheKeys) {
              SetActiveWindow(frame_);   // as the display does then
          },
          b},
+        {"a script disables it for a while, and the display tells of the frame meanwhile",
+         [&] {
+             EnableWindow(b, 0);
+             SetActiveWindow(frame_);
+             EnableWindow(b, 1);
+         },
+         b},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.happens);

@@ -610,4 +610,23 @@ TEST(KeysTest, ShowAFieldInAPartThatScrollsByItself) {
                      }});
 }
 
+TEST(KeysTest, GoToTheWindowAroundAPartThatIsDisabledWhileSomebodyGoesOnInIt) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n Open(paper)\n Open(slip, paper)\nend event\n"},
+         {"paper.srw", "global type paper from Window\nend type\ntype name from TextField within paper\nend type\n"},
+         {"slip.srw",
+          "global type slip from Window\n WindowType WindowType = WindowChild\nend type\n"
+          "type one from TextField within slip\nend type\ntype two from TextField within slip\nend type\n"
+          "event one.FocusLost ()\n slip.Enabled = false\nend event\n"}});
+    application.run({[&] {
+                         SetFocus(application.window("one"));
+                         typeKey(VK_TAB);
+                     },
+                     [&] {
+                         EXPECT_EQ(GetFocus(), application.window("name"));
+                         SendMessageA(application.window("paper"), WM_CLOSE, 0, 0);
+                     }});
+}
+
 }   // namespace

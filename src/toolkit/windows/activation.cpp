@@ -300,10 +300,11 @@ int32_t EnableWindow(HWND window, int32_t enabled) {
             if (GetWindow(each, GW_OWNER) == window) showChanges(each);
     }
     SendMessageA(window, WM_ENABLE, enabled != 0, 0);
-    if (const HWND active = thread_state.active; enabled && active && !thread_state.focus) {
-        const HWND last = lastFocusIn(active);
-        if (isInside(last, window)) changeFocus(last);   // no click is needed to type on
-    }
+    const HWND active = thread_state.active, focus = thread_state.focus;
+    if (const HWND last = enabled && active && !focus ? lastFocusIn(active) : 0; isInside(last, window))
+        changeFocus(last);   // no click is needed to type on
+    else if (enabled && focus != window && isInside(window, focus))
+        SendMessageA(focus, WM_SETFOCUS, 0, 0);   // a frame that has had it meanwhile hands it on to its sheet
     showEdge(window);
     return wasDisabled;
 }

@@ -20,6 +20,7 @@
 #include "window/controls/filling.h"
 #include "window/dragging/dragging.h"
 #include "window/embedding/ole_controls.h"
+#include "window/events/posted_events.h"
 #include "window/lists/lists.h"
 #include "window/pictures/control_pictures.h"
 #include "window/pictures/drawing.h"
@@ -113,15 +114,20 @@ void icons(obThis* session, FN_CTLDATA* control, uint32_t) {
     if (IsIconic(control->window)) redraw(control->window, true);
 }
 
-FocusMoved::FocusMoved(obThis* session, const FN_CTLDATA& control, bool goes)
-    : session_(session), parent_(0), hadFocus_(goes && control.type() != class_window && hasFocus(control.window)) {
+FocusMoved::FocusMoved(obThis* session, FN_CTLDATA& control, bool goes) : session_(session), parent_(0) {
+    const WindowState* const window = windowStateOf(&control);   // null for a control
+    isWindow_ = window;
+    hadFocus_ = goes && (!window || window->kind == window_child) && hasFocus(control.window);
     if (control.tabOrder || hadFocus_) parent_ = control.parent;
 }
 
 FocusMoved::~FocusMoved() {
     if (!parent_ || !IsWindow(parent_)) return;
     const HWND first = FN_TabOrderBuild(session_, parent_);
-    if (hadFocus_) SetFocus(first);
+    if (hadFocus_ && isWindow_)
+        FN_PostMessageQueued(parent_, message_set_focus, first, 0);
+    else if (hadFocus_)
+        SetFocus(first);
 }
 
 }   // namespace updates

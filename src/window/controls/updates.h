@@ -31,10 +31,11 @@ void restyle(obThis* session, FN_CTLDATA* control, uint32_t field);
 void readOnly(obThis* session, FN_CTLDATA* control, uint32_t field);
 void icons(obThis* session, FN_CTLDATA* control, uint32_t field);
 void accelerator(obThis* session, FN_CTLDATA* control, uint32_t field);
-// While a control is hidden, disabled or taken out of the tab order: a focus inside it goes to the first tab stop.
+// While a control is hidden, disabled or taken out of the tab order: a focus inside it goes to the first tab stop. Scripts disable a child
+// window while they save: the focus waits for their end, and goes there unless the window has it again by then.
 class FocusMoved {
 public:
-    FocusMoved(obThis* session, const FN_CTLDATA& control, bool goes);
+    FocusMoved(obThis* session, FN_CTLDATA& control, bool goes);
     ~FocusMoved();
     FocusMoved(const FocusMoved&) = delete;
     FocusMoved& operator=(const FocusMoved&) = delete;
@@ -42,7 +43,7 @@ public:
 private:
     obThis* session_;
     HWND parent_;
-    bool hadFocus_;
+    bool hadFocus_, isWindow_;
 };
 
 }   // namespace updates
