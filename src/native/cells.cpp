@@ -41,7 +41,7 @@ void holdObject(obThis* session, OB_DATA_NODE* cell, ob_obinst* instance) {
     ob_insert_inst_ref_dbg(session, instance, &cell->instance, __FILE__, __LINE__);
 }
 
-bool copyCell(obThis* session, OB_DATA_NODE* to, const OB_DATA_NODE* from) {
+bool copyValue(obThis* session, OB_DATA_NODE* to, const OB_DATA_NODE* from) {
     if (from->isReference()) from = from->reference ? references::target(session, from->reference) : nullptr;
     if (!from) return false;
     *to = *from;
@@ -57,8 +57,13 @@ bool copyCell(obThis* session, OB_DATA_NODE* to, const OB_DATA_NODE* from) {
         to->setNull(true);
         return false;
     }
-    values::holdFromOutside(session, to);
     return true;
+}
+
+bool copyCell(obThis* session, OB_DATA_NODE* to, const OB_DATA_NODE* from) {
+    const bool isCopied = copyValue(session, to, from);
+    if (isCopied) values::holdFromOutside(session, to);
+    return isCopied;
 }
 
 void freeCell(obThis* session, OB_DATA_NODE* cell) {

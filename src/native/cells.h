@@ -14,7 +14,10 @@
 
 namespace native {
 
-// A copy with data of its own. A reference packet is followed. False when it leads nowhere or memory runs out: then the copy is null.
+// A copy with data of its own, for a script's variable. A reference packet is followed. False when it leads nowhere or memory runs out: then
+// the copy is null.
+bool copyValue(obThis* session, OB_DATA_NODE* to, const OB_DATA_NODE* from);
+// The same for a cell that a program keeps.
 bool copyCell(obThis* session, OB_DATA_NODE* to, const OB_DATA_NODE* from);
 void freeCell(obThis* session, OB_DATA_NODE* cell);   // its word becomes 0
 // The cell holds the object from now on.

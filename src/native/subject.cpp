@@ -126,7 +126,7 @@ int32_t Subject::assign(int32_t field, const OB_DATA_NODE& from, uint16_t group)
          relation == 2))   // the object is of an ancestor
         return 0;
     OB_DATA_NODE copy;
-    if (!copyCell(session, &copy, &from) || !takeShape(field, declared, copy)) return 0;
+    if (!copyValue(session, &copy, &from) || !takeShape(field, declared, copy)) return 0;
     if (declared.type == type_any) types::noteGroup(copy, group);
     const int32_t isSet = ot_set_obinst_var(session, instance_, field, &copy);
     if (!isSet || copy.holdsObject()) freeCell(session, &copy);

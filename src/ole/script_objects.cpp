@@ -279,7 +279,7 @@ private:
             if (!cell) return DISP_E_MEMBERNOTFOUND;
             if (const HRESULT failure = findItem(*cell, use, 1, &item); failure < 0) return failure;
             OB_DATA_NODE copy;
-            if (!native::copyCell(session, &copy, arguments.cells())) return E_OUTOFMEMORY;
+            if (!native::copyValue(session, &copy, arguments.cells())) return E_OUTOFMEMORY;
             error = native::withScripts(session, [&] {
                 isSet = ot_set_obinst_array_item(session, subject_.instance(), field, static_cast<int32_t>(item) + 1,
                                                  &copy);

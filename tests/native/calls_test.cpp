@@ -144,7 +144,12 @@ public:
    long More[]
    any Thing
    decimal(2) Price
+   n_palette Others[]
+   event Destructor ()
 end type
+event Destructor ()
+   if IsValid(Owner) then Owner.Owner += " is free"
+end event
 public function any ColourOf ()
    return Colour
 end function
@@ -510,6 +515,34 @@ TEST_F(NativeCalls, KeepObjectsThatNobodyElseHas) {
     ASSERT_EQ(made->GetObject(other.out()), 0);
     EXPECT_EQ(other->GetPropertyByName(text("owner").get(), result.out()), 0);
     EXPECT_EQ(read(result.get()), "Bert");
+}
+
+TEST_F(NativeCalls, LeaveWhatAFieldHasToTheCollector) {
+    Counted<IKZIArrayBounds> bounds;
+    Counted<IKZIArrayBoundsList> dimensions;
+    CreateKZIArrayBounds(1, 1, session.get(), bounds.out());
+    CreateKZIArrayBoundsList(dimensions.out());
+    dimensions->Add(bounds.get());
+    {
+        Counted<IKZIInstance> palette;
+        Counted<IKZIArray> array;
+        ASSERT_EQ(session->CreateInstance(text("n_palette").get(), palette.out()), 0);
+        const auto owner = value(kzi_object), itself = value(kzi_object), others = value(kzi_array);
+        EXPECT_EQ(owner->SetObject(instance.get()), 0);
+        EXPECT_EQ(itself->SetObject(palette.get()), 0);
+        CreateKZIUnboundedArrayOfObject(dimensions.get(), text("n_palette").get(), session.get(), array.out());
+        const int32_t first = 1;
+        EXPECT_EQ(array->SetAt(&first, 1, itself.get()), 0);
+        EXPECT_EQ(others->SetArray(array.get()), 0);
+        EXPECT_EQ(palette->SetPropertyByName(text("owner").get(), owner.get()), 0);
+        EXPECT_EQ(palette->SetPropertyByName(text("others").get(), others.get()), 0);
+    }
+    for (int i = 0; i < 3; ++i) {
+        testing_platform::advanceClock(1000);
+        EXPECT_EQ(call("count", {argument(number(1), argument_readonly).get()}), 0);
+    }
+    EXPECT_EQ(instance->GetPropertyByName(text("owner").get(), result.out()), 0);
+    EXPECT_EQ(read(result.get()), "Anna is free");   // by its destructor
 }
 
 // Modules have functions that scripts call with numbers, and that may call scripts themselves.
