@@ -544,7 +544,7 @@ HRESULT OB_OBJECT_REMOTE::store(uint32_t index, const OB_DATA_NODE& source) {
     obThis* asking = session;   // the proxy may end meanwhile
     Sent sent(*this);
     if (!sent) return E_FAIL;
-    OB_DATA_NODE value = source, none;
+    OB_DATA_NODE value = source, unwanted = null_any;
     if (index < type->imageCount) declare(value, {type->group->id, type->image[index].type});
     sent->setPropertyIndex(static_cast<uint16_t>(index));
     sent->setArguments(1, &value);
@@ -552,7 +552,8 @@ HRESULT OB_OBJECT_REMOTE::store(uint32_t index, const OB_DATA_NODE& source) {
     if (result < 0)
         notDone(asking, error_outside_property);
     else
-        sent->getResult(&none);   // or the error
+        sent->getResult(&unwanted);   // raises the error, or has what the event Error gave in place of it
+    ot_free_out_node(asking, &unwanted);
     return result;
 }
 

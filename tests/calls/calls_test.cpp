@@ -32,9 +32,8 @@ int32_t fail(obThis*, int32_t) {
 class Calls : public ClassOfCalls {
 protected:
     uint32_t usedBytes() {
-        STG_STATISTICS statistics{};
-        kzstg_stat(session->heap, &statistics);
-        return statistics.usedBytes;
+        STG_STATISTICS statistics;
+        return kzstg_stat(session->heap, &statistics);
     }
 };
 

@@ -31,9 +31,8 @@ end function
     ASSERT_EQ(application.messages, "");
     obThis* session = application.session();
     auto usedBytes = [&] {
-        STG_STATISTICS statistics{};
-        kzstg_stat(session->heap, &statistics);
-        return statistics.usedBytes;
+        STG_STATISTICS statistics;
+        return kzstg_stat(session->heap, &statistics);
     };
     EXPECT_EQ(application.call("n_server", "Run"), "abc70970970952");
     const uint32_t before = usedBytes();
