@@ -212,7 +212,7 @@ class Room:
                 f'{window}.rows.AcceptText()', f'{window}.rows.InsertRow(0)',
                 f'{window}.name.Text = "new"', f'{window}.name.DisplayOnly = not {window}.name.DisplayOnly',
                 *[f'{window}.choice.{change}' for change in ['Text = "green"', 'Text = "gold"', 'Text = ""', 'SelectItem(4)', 'DeleteItem(1)',
-                                                             'AddItem("white")']],
+                                                             'AddItem("gold")']],
                 *[f'{window}.choice.{field} = not {window}.choice.{field}' for field in ('Sorted', 'AllowEditing')],
                 f'{window}.pieces.Text = "7"', f'{window}.pieces.Spin = not {window}.pieces.Spin',
                 *[f'{tree}.{call}' for call in [f'InsertItemLast({current}, "n", 0)', 'InsertItemFirst(0, "f", 0)', f'DeleteItem({current})',

@@ -255,16 +255,19 @@ TEST(DropDownListTest, ItsFieldIsEdited) {
             {"c.Paste()", "2"},
             {"c.SelectItem(\"nothing\", 0)", "0"},
             {"return String(c.DeleteItem(2)) + c.Text", "1oxyzne"}});
-    expect("DropDownList", " boolean AllowEditing = FALSE\n",
-           {{"c.Clear()", "-1"},
-            {"c.Position()", "-1"},
-            {"c.AddItem(\"green\") + c.SelectItem(\"gr\", 0)", "2"},
-            {"return c.Text", "green"},
-            {"c.AddItem(\"gray\") + c.AddItem(\"gra\")", "5"},   // a stored value stays itself
-            {"c.Text = \"gra\"\n string all = c.Text\n c.Text = \"gre\"\n return all + c.Text", "gragre"},
-            {"c.Resize(500, 600)", "1"},
-            {"c.Height", "600"},
-            {"return String(c.Reset()) + c.Text", "1"}});   // as it is seen
+    expect(
+        "DropDownList", " boolean AllowEditing = FALSE\n",
+        {{"c.Clear()", "-1"},
+         {"c.Position()", "-1"},
+         {"c.AddItem(\"green\") + c.SelectItem(\"gr\", 0)", "2"},
+         {"return c.Text", "green"},
+         {"c.AddItem(\"gray\") + c.AddItem(\"gra\")", "5"},   // a stored value stays itself
+         {"c.Text = \"gra\"\n string all = c.Text\n c.Text = \"gre\"\n return all + c.Text", "gragre"},
+         {"c.Resize(500, 600)", "1"},
+         {"c.Height", "600"},
+         {"return String(c.Reset()) + c.Text", "1"},   // as it is seen
+         {"c.Text = \"late\"\n c.AddItem(\"early\")\n c.AddItem(\"late\")\n c.SelectItem(\"none\", 0)\n return c.Text",
+          "late"}});
 }
 
 TEST(FieldTest, TextIsSelectedAndReplaced) {

@@ -24,9 +24,14 @@ bool isSorted(const CalledControl& list, const ListMessages& messages) {
            list.style() & LBS_SORT;   // a drop-down list takes the place that it is told
 }
 
-int32_t insert(const CalledControl& list, const ListMessages& messages, const char* text, int32_t place) {
-    return placeOf(isSorted(list, messages) ? list.send(messages.add, 0, text)
-                                            : list.send(messages.insert, place - 1, text));
+// The text of a drop-down list may have been set before it had this item.
+int32_t add(const CalledControl& list, uint32_t message, int32_t index, std::string_view text) {
+    const bool isDropDown = message == CB_ADDSTRING || message == CB_INSERTSTRING;
+    const bool isAwaited = isDropDown && list.isOpen() && list->text && !text.empty() && text == list->text &&
+                           platform::controls::textOf(list.window()).empty();
+    const int32_t place = placeOf(list.send(message, index, text.data()));
+    if (isAwaited && place > 0) list.send(CB_SETCURSEL, place - 1);
+    return place;
 }
 
 int32_t withPicture(const CalledControl& list, const ListMessages& messages, int32_t place, int32_t picture) {
@@ -42,7 +47,7 @@ int32_t addItem(obThis* session, int32_t count, const ListMessages& messages, bo
     const int32_t picture = hasPicture ? arguments.shortNumber() : 0;
     const CalledControl list(session);
     return list.giveInteger(arguments, [&] {
-        const int32_t place = placeOf(list.send(messages.add, 0, text.data()));
+        const int32_t place = add(list, messages.add, 0, text);
         return hasPicture ? withPicture(list, messages, place, picture) : place;
     });
 }
@@ -53,7 +58,7 @@ int32_t insertItem(obThis* session, int32_t count, const ListMessages& messages,
     const int32_t picture = hasPicture ? arguments.shortNumber() : 0, place = arguments.shortNumber();
     const CalledControl list(session);
     return list.giveInteger(arguments, [&] {
-        const int32_t inserted = insert(list, messages, text.data(), place);
+        const int32_t inserted = add(list, isSorted(list, messages) ? messages.add : messages.insert, place - 1, text);
         return hasPicture ? withPicture(list, messages, inserted, picture) : inserted;
     });
 }
