@@ -43,7 +43,9 @@ private:
     void checkName();
     void declareName(Type& type, std::vector<const Type*> underWay = {});
     bool isDeclared(const std::string& name) const;
+    ob_class_entry* innerClass(const std::string& name);
     ob_class_entry* inheritedClass(const std::string& name);
+    ob_class_hndl ancestorCalled(const std::string& name);
     void declareInherited(const std::string& name);
     void declareSheetArea(const Declared& window);
     void declareBehindLabel(const Declared& label);

@@ -14,6 +14,7 @@
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/fields.h"
 #include "objmgr/classes/member_lists.h"
+#include "objmgr/classes/name_search.h"
 #include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/object_names.h"
@@ -78,13 +79,26 @@ bool Declarations::isDeclared(const std::string& name) const {
     return std::ranges::any_of(declared_, [&](const Declared& one) { return lowerCase(one.type->name) == name; });
 }
 
-// A class within others that came into the group with an ancestor. Null for any other one.
-ob_class_entry* Declarations::inheritedClass(const std::string& name) {
+// Of an object within another one here. Null for any other class.
+ob_class_entry* Declarations::innerClass(const std::string& name) {
     OB_GROUP* group = group_;
     const ob_class_hndl type = ob_type_reference(session_, group_, name.c_str());
     ob_class_entry* entry = type == no_class ? nullptr : ob_get_class_entry(session_, &group, type);
     const bool isInner = entry && group == group_ && entry->definition && entry->definition->nested != no_class;
-    return isInner && !isDeclared(name) ? entry : nullptr;
+    return isInner ? entry : nullptr;
+}
+
+// One that came into the group with an ancestor.
+ob_class_entry* Declarations::inheritedClass(const std::string& name) {
+    return isDeclared(name) ? nullptr : innerClass(name);
+}
+
+// A button called `label` hides no class Label from the other objects.
+ob_class_hndl Declarations::ancestorCalled(const std::string& name) {
+    uint16_t group = no_group;
+    const ob_class_hndl outside =
+        innerClass(lowerCase(name)) ? ob_search_class_in_liblist(session_, name.c_str(), &group) : no_class;
+    return outside == no_class ? names_.find(name) : names_.fromGroup(groupOf(session_, group), outside);
 }
 
 // Whoever writes an event of an inherited object, or puts another one into it, need not name its type.
@@ -155,7 +169,7 @@ void Declarations::declareName(Type& type, std::vector<const Type*> underWay) {
         ancestor = inheritedAncestor(type);
         if (ancestor == no_class) return;
     } else if (!isEnumeration) {
-        ancestor = names_.find(type.ancestor.name);
+        ancestor = ancestorCalled(type.ancestor.name);
         if (!isClass(ancestor))
             return names_.report(type.ancestor.at, "The class " + type.ancestor.name + " is unknown",
                                  type.ancestor.name);

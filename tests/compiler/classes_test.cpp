@@ -110,6 +110,24 @@ TEST(ClassesTest, ControlsHideNoClassesOfTheirName) {
     EXPECT_EQ(application.call("w_desk", "Tell"), "47");
 }
 
+// Nor from other controls, also those of descendants.
+TEST(ClassesTest, ControlsHideNoClassesFromEachOther) {
+    const std::string buttons =
+        "type label from PushButton within w_card\n string Text = \"a button\"\nend type\n"
+        "type sign from PushButton within w_card\n string Text = \"a button\"\nend type\n";
+    Compiled application(Sources{
+        {"sign.sru", "global type sign from Label\n string Text = \"a sign \"\nend type\n"},
+        {"w_card.srw", "global type w_card from Window\nend type\n" + buttons +
+                           "type name from Label within w_card\nend type\n"
+                           "type town from sign within w_card\nend type\n"},
+        {"w_test.srw",
+         "global type w_test from w_card\nend type\ntype more from Label within w_test\nend type\n"
+         "type other from sign within w_test\nend type\n"
+         "public function string Tell ()\n return name.Text + town.Text + more.Text + other.Text\nend function\n"}});
+    ASSERT_EQ(application.messages, "");
+    EXPECT_EQ(application.call("w_test", "Tell"), "a sign a sign ");
+}
+
 TEST(ClassesTest, AccessIsChecked) {
     const std::string account =
         "global type n_account from NonVisualObject\nprivate long Secret\n"
