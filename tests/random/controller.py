@@ -19,7 +19,7 @@ from clerk import Desk, Gone, fewest, key, run
 
 OTHERS = 'alarm', 'plan', 'order', 'note'
 WINDOWS = 'main', *OTHERS
-CONTROLS = 'name', 'pieces', 'tree', 'list', 'push', 'rows', 'choice'
+CONTROLS = 'name', 'pieces', 'tree', 'list', 'push', 'rows', 'choice', 'tabs', 'tabs.first.inner', 'tabs.last.tick'
 RULES = 60   # what scripts may do
 PAIRS = {    # the event that has to come before the next one of the other kind
     'Open': 'Close', 'Constructor': 'Destructor', 'Activate': 'Deactivate', 'FocusGained': 'FocusLost', 'BeginLabelEdit': 'EndLabelEdit'
@@ -35,6 +35,9 @@ EVENTS = {
     'push': 'Constructor Destructor FocusGained FocusLost Clicked',
     'rows': 'Constructor Destructor FocusGained FocusLost RowChanged',
     'choice': 'Constructor Destructor FocusGained FocusLost Modified SelChanged',
+    'tabs': 'Constructor Destructor FocusGained FocusLost Clicked SelChanging SelChanged',
+    'tabs.first.inner': 'Constructor Destructor FocusGained FocusLost Modified',
+    'tabs.last.tick': 'Constructor Destructor FocusGained FocusLost Clicked',
 }
 PARTS = '''
 type name from TextField within {0}
@@ -76,6 +79,21 @@ type choice from DropDownList within {0}
    integer Width = 600
    integer Height = 400
    string Items[] = {{"red", "green", "blue", "green"}}
+end type
+type tabs from TabControl within {0}
+   integer Width = 700
+   integer Height = 300
+end type
+type first from UserObject within tabs
+   string Text = "First"
+end type
+type inner from TextField within first
+end type
+type last from UserObject within tabs
+   string Text = "Last"
+end type
+type tick from CheckButton within last
+   string Text = "&Tick"
 end type
 '''
 MENU = '''global type bar from Menu
@@ -135,7 +153,7 @@ class Room:
                                          f'type entry from TextField within {card}\nend type\n' + self.events(card, 'entry', 'name'))
 
     def events(self, window, control, kind=None):
-        who, prefix = f'{window}.{control}'.rstrip('.'), control and control + '.'
+        who, prefix = f'{window}.{control}'.rstrip('.'), control and control.split('.')[-1] + '.'
         return ''.join(f'event {prefix}{event} ()\n   hear("{who}", "{event}")\nend event\n' for event in EVENTS[kind or control].split())
 
     def window(self, name):
@@ -205,8 +223,10 @@ class Room:
             changes += [f'main.ArrangeSheets(Arrange{arrangement})'] * 2
         if self.types[window] != 'Frame':
             control = f'{window}.{dice.choice(CONTROLS)}'
+            page = control.rpartition('.')[0]
+            is_chosen = f' and {window}.tabs.SelectTab({page}) = 1' if page != window else ''
             changes += [
-                *[f'if {window}.Visible and {control}.Visible then {control}.SetFocus()'] * 2,
+                *[f'if {window}.Visible and {control}.Visible{is_chosen} then {control}.SetFocus()'] * 2,
                 *[f'{control}.{field} = not {control}.{field}' for field in ('Enabled', 'Visible')], f'{control}.X += 40',
                 f'{control}.Drag({dice.choice(["DragBegin", "DragCancel", "DragEnd"])})',
                 f'{window}.rows.AcceptText()', f'{window}.rows.InsertRow(0)',
@@ -214,6 +234,8 @@ class Room:
                 *[f'{window}.choice.{change}' for change in ['Text = "green"', 'Text = "gold"', 'Text = ""', 'SelectItem(4)', 'DeleteItem(1)',
                                                              'AddItem("gold")']],
                 *[f'{window}.choice.{field} = not {window}.choice.{field}' for field in ('Sorted', 'AllowEditing')],
+                *[f'{window}.tabs.{change}' for change in ['SelectTab(1)', 'SelectTab(2)', 'MoveTab(1, 2)']],
+                *[f'{window}.tabs.{field} = not {window}.tabs.{field}' for field in ('last.Visible', 'first.Enabled', 'MultiLine')],
                 f'{window}.pieces.Text = "7"', f'{window}.pieces.Spin = not {window}.pieces.Spin',
                 *[f'{tree}.{call}' for call in [f'InsertItemLast({current}, "n", 0)', 'InsertItemFirst(0, "f", 0)', f'DeleteItem({current})',
                                                 f'DeleteItem({first})', 'DeleteItem(0)', f'ExpandItem({first})', f'CollapseItem({first})',
@@ -237,7 +259,7 @@ class Controller:
         if where == 'nothing' and what < .3: return [key('Escape')]   # a menu may be open
         if len(self.open) < 4 and dice.random() < .2: return [f'timer Act{dice.randint(1, len(OTHERS))}']
         window, other = dice.choices(self.open, k=2)
-        control, target = f'{window}.{dice.choice(CONTROLS)}', f'{other}.{dice.choice(CONTROLS)}'
+        control, target = (f'{each}.{dice.choice(CONTROLS).removeprefix("tabs.")}' for each in (window, other))   # as agreement.h names them
         place = f'{control} {dice.randint(2, 100)} {dice.choice([5, 14, 24, dice.randint(2, 90)])}'
         elsewhere = f'{target} {dice.randint(2, 100)} {dice.choice([5, 14, 24, dice.randint(2, 90)])}'
         sheet = next((each for each in dice.sample(self.open, len(self.open)) if self.room.types[each] == 'Sheet'), None)
@@ -301,7 +323,7 @@ class Controller:
 
     def typed(self, before, now, heard, commands):
         word = commands[0][5:]
-        if not commands[0].startswith('type') or ['', 'acts'] in heard or before[0].split('.')[-1] not in ('name', 'entry'): return None
+        if not commands[0].startswith('type') or ['', 'acts'] in heard or before[0].split('.')[-1] not in ('name', 'entry', 'inner'): return None
         if now[0] != before[0]: return f'{before[0]} had the keys, and {now[0]} has them while somebody types'
         if word not in now[1]: return f'{word} was typed into {now[0]}, which has {now[1]!r}'
 
