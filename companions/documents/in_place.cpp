@@ -8,6 +8,7 @@
 #include "commands.h"
 #include "document.h"
 #include "keys.h"
+#include "toolkit/contexts.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/screen.h"
@@ -187,9 +188,7 @@ void InPlace::place(const RECT& position) {
 
 void InPlace::view() {
     const RECT client = platform::clientArea(window_);
-    const HDC context = GetDC(window_);
-    const int32_t scale = std::max(1, platform::pixelScale(context));
-    ReleaseDC(window_, context);
+    const int32_t scale = std::max(1, platform::pixelScale(platform::WindowContext(window_)));
     if (!client.isEmpty()) document_.show({client.width() * scale, client.height() * scale}, part_);
 }
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "platform/within_memory.h"
-#include "toolkit/window.h"
+#include "toolkit/contexts.h"
 
 namespace {
 
@@ -12,10 +12,9 @@ namespace {
 bool hasSixteenColors(HBITMAP bitmap, const BITMAP& measures) {
     if (measures.bitsPerPixel <= 4) return true;
     std::vector<uint32_t> pixels(static_cast<size_t>(measures.width) * static_cast<size_t>(measures.height)), colors;
-    const HDC screen = GetDC(0);
     BITMAPINFOHEADER header{sizeof(BITMAPINFOHEADER), measures.width, measures.height, 1, 32, BI_RGB, 0, 0, 0, 0, 0};
-    GetDIBits(screen, bitmap, 0, static_cast<uint32_t>(measures.height), pixels.data(), &header, DIB_RGB_COLORS);
-    ReleaseDC(0, screen);
+    GetDIBits(platform::WindowContext(), bitmap, 0, static_cast<uint32_t>(measures.height), pixels.data(), &header,
+              DIB_RGB_COLORS);
     for (const uint32_t pixel : pixels) {
         if (std::ranges::find(colors, pixel) != colors.end()) continue;
         if (colors.size() == 16) return false;
@@ -36,7 +35,7 @@ void bitmap_colors::exchange(HBITMAP bitmap, Exchange exchanged, void* own) {
         } info{{sizeof(BITMAPINFOHEADER), measures.width, measures.height, 1, 4, BI_RGB, 0, 0, 0, 0, 0}, {}};
         const auto rows = static_cast<uint32_t>(measures.height);
         std::vector<uint8_t> pixels(static_cast<size_t>((measures.width * 4 + 31) / 32 * 4) * rows);
-        const HDC screen = GetDC(0);
+        const platform::WindowContext screen;
         GetDIBits(screen, bitmap, 0, rows, pixels.data(), &info, DIB_RGB_COLORS);
         for (int32_t i = 0; i < 16; ++i) {
             uint8_t* color = info.colors[i];
@@ -46,7 +45,6 @@ void bitmap_colors::exchange(HBITMAP bitmap, Exchange exchanged, void* own) {
             color[2] = static_cast<uint8_t>(changed);
         }
         SetDIBits(screen, bitmap, 0, rows, pixels.data(), &info, DIB_RGB_COLORS);
-        ReleaseDC(0, screen);
         return 0;
     });
 }

@@ -8,7 +8,8 @@
 
 #include "platform/near.h"
 #include "platform/within_memory.h"
-#include "toolkit/font.h"
+#include "toolkit/contexts.h"
+#include "toolkit/controls/control.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
@@ -80,16 +81,8 @@ std::string CheckList::textOf(uintptr_t index) const {
 }
 
 int32_t CheckList::widthOf(const char* text) const {
-    const HDC context = GetDC(window_);
-    const auto font = static_cast<HFONT>(pass(WM_GETFONT));
-    const HGDIOBJ before = SelectObject(context, font ? font : GetStockObject(SYSTEM_FONT));
-    SIZE size{};
-    GetTextExtentPoint32A(context, text, static_cast<int32_t>(std::string_view(text).size()), &size);
-    TEXTMETRICA metrics{};
-    GetTextMetricsA(context, &metrics);
-    SelectObject(context, before);
-    ReleaseDC(window_, context);
-    return size.cx + metrics.averageWidth;
+    const platform::Measuring context(window_, static_cast<HFONT>(pass(WM_GETFONT)));
+    return platform::sizeOfLine(context, text).cx + platform::metricsOf(context).averageWidth;
 }
 
 intptr_t CheckList::add(uint32_t message, uintptr_t word, intptr_t value) {

@@ -6,9 +6,8 @@
 
 #include "platform/text.h"
 #include "platform/within_memory.h"
-#include "toolkit/font.h"
+#include "toolkit/contexts.h"
 #include "toolkit/message.h"
-#include "toolkit/window.h"
 
 namespace {
 
@@ -94,9 +93,8 @@ int32_t osFitTextArea(HDC context, int32_t width, char* text) {
             starts.push_back(place);
         const size_t count = starts.size();
         starts.push_back(whole.size());
-        SIZE size{};
-        GetTextExtentPoint32A(context, whole.c_str(), static_cast<int32_t>(whole.size()), &size);
-        const int32_t average = std::max(count ? size.cx / static_cast<int32_t>(count) : 0, 1);
+        const int32_t all = platform::sizeOfLine(context, whole).cx,
+                      average = std::max(count ? all / static_cast<int32_t>(count) : 0, 1);
         const int32_t fitting = std::max(width, 0) / average;
         if (count > static_cast<size_t>(fitting)) {
             const std::string cut = shortened(whole, starts, std::min(static_cast<size_t>(fitting), longest));
@@ -107,12 +105,6 @@ int32_t osFitTextArea(HDC context, int32_t width, char* text) {
 }
 
 int32_t osFitTextCtrl(HWND window, char* text) {
-    const RECT client = platform::clientArea(window);
-    const HDC context = GetDC(window);
     const auto font = static_cast<HFONT>(SendMessageA(window, WM_GETFONT, 0, 0));
-    const HGDIOBJ before = font ? SelectObject(context, font) : 0;
-    const int32_t fitting = osFitTextArea(context, client.width(), text);
-    if (before) SelectObject(context, before);
-    ReleaseDC(window, context);
-    return fitting;
+    return osFitTextArea(platform::Measuring(window, font), platform::clientArea(window).width(), text);
 }

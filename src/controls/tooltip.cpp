@@ -9,8 +9,8 @@
 #include "controls/fonts/fonts.h"
 #include "platform/resources.h"
 #include "platform/text.h"
+#include "toolkit/contexts.h"
 #include "toolkit/controls/recorded.h"
-#include "toolkit/font.h"
 #include "toolkit/input.h"
 #include "toolkit/parameters.h"
 
@@ -383,12 +383,7 @@ void Tooltip::show() {
     if (text.empty() || current_ < 0) return;
     text_ = is(TTS_NOPREFIX) ? std::move(text) : withoutPrefixes(text);
 
-    SIZE size;
-    const HDC context = GetDC(window_);
-    const HGDIOBJ before = SelectObject(context, font_);
-    GetTextExtentPoint32A(context, text_.data(), static_cast<int32_t>(text_.size()), &size);
-    SelectObject(context, before);
-    ReleaseDC(window_, context);
+    const SIZE size = sizeOfLine(Measuring(window_, font_), text_);
     const int32_t width = size.cx + 2 * margin, height = size.cy + 2 * margin;
 
     POINT place = pointerPlace();

@@ -9,15 +9,9 @@
 #include "controls/fonts/fonts.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
-#include "toolkit/drawing.h"
+#include "toolkit/contexts.h"
 
 namespace {
-
-SIZE sizeOf(HDC context, std::string_view text) {
-    SIZE size{};
-    GetTextExtentPoint32A(context, text.data(), static_cast<int32_t>(text.size()), &size);
-    return size;
-}
 
 // The next word: up to a blank or a line's end. Chinese and Japanese characters are words by themselves.
 size_t wordEnd(std::string_view text, size_t at) {
@@ -51,7 +45,7 @@ Line lineFrom(HDC context, std::string_view text, size_t begin, int32_t width) {
         size_t next = end;
         while (next < text.size() && text[next] == ' ') ++next;
         next = wordEnd(text, next);
-        if (end > begin && sizeOf(context, text.substr(begin, next - begin)).cx > width) {
+        if (end > begin && platform::sizeOfLine(context, text.substr(begin, next - begin)).cx > width) {
             while (end < text.size() && text[end] == ' ') ++end;
             return {withoutBlanksAtEnd(text.substr(begin, end - begin)), end, false};
         }
@@ -63,8 +57,7 @@ Line lineFrom(HDC context, std::string_view text, size_t begin, int32_t width) {
 int64_t drawWrapped(HDC context, std::string_view text, const RECT& box, uint32_t flags, HRGN clip) {
     const bool isMeasured = flags & wrapped_measure;
     const bool isOpen = isMeasured || flags & wrapped_without_end || box.bottom < 0;
-    TEXTMETRICA metrics{};
-    GetTextMetricsA(context, &metrics);
+    const TEXTMETRICA metrics = platform::metricsOf(context);
     const auto pitch = static_cast<int32_t>(std::lround(1.2 * (metrics.height - metrics.internalLeading)));
     const int32_t state = SaveDC(context);
     if (clip && !isOpen) {
@@ -75,7 +68,7 @@ int64_t drawWrapped(HDC context, std::string_view text, const RECT& box, uint32_
     for (size_t at = 0; at < text.size() && (isOpen || y < box.bottom);) {
         const Line line = lineFrom(context, text, at, box.width());
         at = line.next;
-        const SIZE size = sizeOf(context, line.text.empty() ? " " : line.text);
+        const SIZE size = platform::sizeOfLine(context, line.text.empty() ? " " : line.text);
         const int32_t free = line.text.empty() ? 0 : box.width() - size.cx;
         if (!isMeasured && !line.text.empty()) {
             const auto blanks = static_cast<int32_t>(std::count(line.text.begin(), line.text.end(), ' '));

@@ -22,6 +22,7 @@
 #include "platform/near.h"
 #include "platform/within_memory.h"
 #include "text/attributes.h"
+#include "toolkit/contexts.h"
 #include "toolkit/controls.h"
 #include "toolkit/current_field.h"
 #include "toolkit/input.h"
@@ -58,11 +59,7 @@ void paintIndicator(const View& view, HDC context, const RECT& row) {
     } else {
         BITMAP bitmap{};
         if (!GetObjectA(view.indicator, sizeof bitmap, &bitmap)) return;
-        const HDC memory = CreateCompatibleDC(context);
-        const HGDIOBJ before = SelectObject(memory, view.indicator);
-        BitBlt(context, at.x, at.y, bitmap.width, bitmap.height, memory, 0, 0, SRCCOPY);
-        SelectObject(memory, before);
-        DeleteDC(memory);
+        BitBlt(context, at.x, at.y, bitmap.width, bitmap.height, platform::OnBitmap(view.indicator), 0, 0, SRCCOPY);
     }
 }
 

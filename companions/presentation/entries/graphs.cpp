@@ -13,6 +13,7 @@
 #include "graph/graph.h"
 #include "graph/surface.h"
 #include "rows/files.h"
+#include "toolkit/contexts.h"
 #include "toolkit/input.h"
 #include "toolkit/window.h"
 #include "view/layout.h"

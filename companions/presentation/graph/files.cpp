@@ -8,6 +8,8 @@
 #include "graph/graph.h"
 #include "rows/fields.h"
 #include "text/text.h"
+#include "toolkit/clipboard_text.h"
+#include "toolkit/contexts.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
 
@@ -109,17 +111,9 @@ bool saveGraph(const Graph& graph, obThis* session, const char* file, int32_t ty
 bool copyGraph(const Graph& graph, SIZE size) {
     constexpr int32_t largest = 10000;
     if (size.cx <= 0 || size.cy <= 0 || size.cx > largest || size.cy > largest) size = {600, 400};
-    const HDC screen = GetDC(0), context = CreateCompatibleDC(screen);
-    const HBITMAP bitmap = CreateCompatibleBitmap(screen, size.cx, size.cy);
-    ReleaseDC(0, screen);
-    if (!bitmap) {
-        DeleteDC(context);
-        return false;
-    }
-    const HGDIOBJ before = SelectObject(context, bitmap);
-    paintGraph(graph, context, {0, 0, size.cx, size.cy}, false);
-    SelectObject(context, before);
-    DeleteDC(context);
+    const HBITMAP bitmap = CreateCompatibleBitmap(platform::WindowContext(), size.cx, size.cy);
+    if (!bitmap) return false;
+    paintGraph(graph, platform::OnBitmap(bitmap), {0, 0, size.cx, size.cy}, false);
     if (OpenClipboard(0)) {
         EmptyClipboard();
         const bool isCopied = SetClipboardData(CF_BITMAP, bitmap);

@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "graph/smooth_picture.h"
+#include "toolkit/contexts.h"
 
 namespace presentation::graphs {
 
@@ -63,8 +64,7 @@ SIZE Surface::measure(const std::string& text, const LOGFONTA& font) {
     const int32_t state = SaveDC(context_);
     SetMapMode(context_, MM_TEXT);
     SelectObject(context_, fontFor(level));
-    SIZE size;
-    GetTextExtentPoint32A(context_, text.c_str(), static_cast<int32_t>(text.size()), &size);
+    const SIZE size = platform::sizeOfLine(context_, text);
     RestoreDC(context_, state);
     return {static_cast<int32_t>(std::ceil(size.cx / scale_)), static_cast<int32_t>(std::ceil(size.cy / scale_))};
 }
@@ -81,14 +81,11 @@ void Surface::writeTexts(POINT origin) {
         const LOGFONTA& font = each.writing.font;
         SelectObject(context_, fontFor(font));
         SetTextColor(context_, each.writing.color);
-        SIZE size;
-        {
-            LOGFONTA level = font;
-            level.escapement = 0;
-            const HFONT turned = SelectObject(context_, fontFor(level));
-            GetTextExtentPoint32A(context_, each.text.c_str(), static_cast<int32_t>(each.text.size()), &size);
-            SelectObject(context_, turned);
-        }
+        LOGFONTA level = font;
+        level.escapement = 0;
+        const HFONT turned = SelectObject(context_, fontFor(level));
+        const SIZE size = platform::sizeOfLine(context_, each.text);
+        SelectObject(context_, turned);
         // From the place back to the text's own left upper corner, along the turned line and across it.
         const double along = each.writing.across == Across::left
                                  ? 0

@@ -22,6 +22,7 @@
 #include "platform/within_memory.h"
 #include "printing/printing.h"
 #include "rows/ordering.h"
+#include "toolkit/contexts.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
 #include "toolkit/screen.h"
@@ -252,12 +253,9 @@ private:
     // A text may have much more room than it needs.
     int32_t endOf(const Part& part, const RECT& place) const {
         if (part.kind != PartKind::text || part.alignment != Align::left) return place.right;
-        const HDC screen = GetDC(0);
-        const HGDIOBJ before = SelectObject(screen, paintingOf(presentation_).font(part.font));
         RECT ink = place;
-        DrawTextA(screen, part.text.c_str(), -1, &ink, DT_CALCRECT | DT_NOPREFIX);
-        SelectObject(screen, before);
-        ReleaseDC(0, screen);
+        DrawTextA(platform::Measuring(0, paintingOf(presentation_).font(part.font)), part.text.c_str(), -1, &ink,
+                  DT_CALCRECT | DT_NOPREFIX);
         return std::min(place.right, ink.right + platform::field_text_inset);
     }
 

@@ -14,6 +14,7 @@
 #include "platform/text.h"
 #include "rows/ordering.h"
 #include "text/attributes.h"
+#include "toolkit/contexts.h"
 #include "toolkit/look.h"
 #include "toolkit/screen.h"
 #include "toolkit/window.h"
@@ -73,9 +74,7 @@ Align alignmentOf(const Description& description, const Part& part, bool isNumbe
 // Of a heading in a form, with the gap between it and its field.
 int32_t widthOf(HDC context, const std::string& heading) {
     constexpr int32_t gap = 6;
-    SIZE size;
-    GetTextExtentPoint32A(context, heading.data(), static_cast<int32_t>(heading.size()), &size);
-    return size.cx + gap;
+    return platform::sizeOfLine(context, heading).cx + gap;
 }
 
 bool hasOwnPlace(const Part& part) {
@@ -87,11 +86,7 @@ int32_t beginOf(const Description& description, const Part& part, const PartLook
     const int32_t left = look.place.left;
     if (description.processing == Processing::grid || part.heading.empty()) return left;
     if (!hasOwnPlace(part)) return std::min(left, 0);
-    const HDC screen = GetDC(0);
-    const HGDIOBJ before = SelectObject(screen, look.font);
-    const int32_t begin = left - widthOf(screen, part.heading);
-    SelectObject(screen, before);
-    ReleaseDC(0, screen);
+    const int32_t begin = left - widthOf(platform::Measuring(0, look.font), part.heading);
     return std::min(left, std::max(begin, 0));
 }
 
@@ -405,13 +400,12 @@ std::string BandPainter::fitted(std::string text, const Part& part, int32_t widt
     if (!part.format.empty() || !painting_.look(part).isNumber) return text;
     const size_t point = text.find(pointOfCountry());
     if (point == text.npos) return text;   // most numbers: they needn't be measured
-    SIZE size{}, digit{};
-    GetTextExtentPoint32A(context_, text.data(), static_cast<int32_t>(text.size()), &size);
-    if (size.cx <= width) return text;
+    const int32_t missing = platform::sizeOfLine(context_, text).cx - width;
+    if (missing <= 0) return text;
     const std::optional<Value> value = typedValue(text, Type::real);
-    GetTextExtentPoint32A(context_, "0", 1, &digit);
-    if (text.find_first_of("eE") != text.npos || !value || digit.cx <= 0) return text;
-    const int32_t places = static_cast<int32_t>(text.size() - point) - 1 - (size.cx - width + digit.cx - 1) / digit.cx;
+    const int32_t digit = platform::sizeOfLine(context_, "0").cx;
+    if (text.find_first_of("eE") != text.npos || !value || digit <= 0) return text;
+    const int32_t places = static_cast<int32_t>(text.size() - point) - 1 - (missing + digit - 1) / digit;
     text = Format(places > 0 ? "0." + std::string(static_cast<size_t>(places), '0') : "0", Type::real).shown(*value);
     if (places > 0) text.resize(text.find_last_not_of('0') + 1);
     if (text.back() == pointOfCountry()) text.pop_back();
@@ -424,9 +418,7 @@ RECT BandPainter::withRoomBeside(const Part& part, RECT place, const std::string
     const PartLook& look = painting_.look(part);
     if (isDetail_ || look.hasBorder || look.hasGround || (part.kind == PartKind::column && part.edit.multiline))
         return place;
-    SIZE size{};
-    GetTextExtentPoint32A(context_, text.data(), static_cast<int32_t>(text.size()), &size);
-    const int32_t missing = size.cx + 2 * inset() - place.width();
+    const int32_t missing = platform::sizeOfLine(context_, text).cx + 2 * inset() - place.width();
     if (missing <= 0) return place;
     const int32_t origin = canvas_.place.x;
     int32_t left = origin + canvas_.from, right = origin + (canvas_.isPrinted ? canvas_.edge : canvas_.width);

@@ -6,8 +6,8 @@
 #include <set>
 #include <utility>
 
+#include "toolkit/contexts.h"
 #include "toolkit/controls.h"
-#include "toolkit/font.h"
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/look.h"
@@ -62,15 +62,13 @@ intptr_t answerSizeField(HWND window, uint32_t message, uintptr_t word, intptr_t
 
 void ToolBar::fillFaces() {
     std::set<std::string> names;
-    const HDC context = GetDC(0);
     EnumFontsA(
-        context, nullptr,
+        platform::WindowContext(), nullptr,
         [](const LOGFONTA* font, const TEXTMETRICA*, uint32_t, intptr_t value) {
             reinterpret_cast<std::set<std::string>*>(value)->insert(font->face);
             return 1;
         },
         reinterpret_cast<intptr_t>(&names));
-    ReleaseDC(0, context);
     for (const std::string& name : names)
         SendMessageA(faces_, CB_ADDSTRING, 0, reinterpret_cast<intptr_t>(name.c_str()));
 }

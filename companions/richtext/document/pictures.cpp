@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "controls/pictures/picture.h"
+#include "toolkit/contexts.h"
 #include "toolkit/window.h"
 
 namespace richtext {
@@ -94,12 +95,9 @@ std::string bitmapFileOfPng(std::string_view png) {
 
 std::string pngOf(OS_PICTURE& image) {
     const int32_t width = image.naturalWidth, height = image.naturalHeight;
-    const HDC screen = GetDC(0), memory = CreateCompatibleDC(screen);
+    const platform::WindowContext screen;
     const HBITMAP bitmap = CreateCompatibleBitmap(screen, width, height);
-    const HGDIOBJ before = SelectObject(memory, bitmap);
-    osImagePrint(&image, memory, 0, 0);   // with white where it is transparent
-    SelectObject(memory, before);
-    DeleteDC(memory);
+    osImagePrint(&image, platform::OnBitmap(bitmap), 0, 0);   // with white where it is transparent
     std::string png;
     cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height);
     if (unsigned char* rows = cairo_image_surface_get_data(surface)) {
@@ -116,7 +114,6 @@ std::string pngOf(OS_PICTURE& image) {
     }
     cairo_surface_destroy(surface);
     DeleteObject(bitmap);
-    ReleaseDC(0, screen);
     return png;
 }
 
@@ -207,21 +204,16 @@ void Picture::draw(HDC context, const RECT& place) const {
         return;
     }
     const SIZE wanted{place.width(), place.height()};
-    const HDC memory = CreateCompatibleDC(context);
     if (!sized_ || size_ != wanted) {   // sizing costs much more than copying
         if (sized_) DeleteObject(sized_);
         sized_ = CreateCompatibleBitmap(context, wanted.cx, wanted.cy);
         size_ = wanted;
-        const HGDIOBJ before = SelectObject(memory, sized_);
+        const platform::OnBitmap memory(sized_);
         SetStretchBltMode(memory, HALFTONE);
         StretchDIBits(memory, 0, 0, wanted.cx, wanted.cy, 0, 0, image->header->width, std::abs(image->header->height),
                       image->bits, image->header, DIB_RGB_COLORS, SRCCOPY);
-        SelectObject(memory, before);
     }
-    const HGDIOBJ before = SelectObject(memory, sized_);
-    BitBlt(context, place.left, place.top, wanted.cx, wanted.cy, memory, 0, 0, SRCCOPY);
-    SelectObject(memory, before);
-    DeleteDC(memory);
+    BitBlt(context, place.left, place.top, wanted.cx, wanted.cy, platform::OnBitmap(sized_), 0, 0, SRCCOPY);
 }
 
 Picture::~Picture() {

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "controls/fonts/fonts.h"
+#include "toolkit/contexts.h"
 #include "toolkit/fonts/letter_order.h"
 #include "toolkit/window.h"
 
@@ -38,13 +39,11 @@ const Font& Fonts::of(const CharFormat& format) {
         const std::string face = faceName(format.face);
         std::memcpy(wish.face, face.c_str(), std::min(face.size() + 1, sizeof wish.face - 1));
         font->handle = shCreateFontIndirect(&wish);
-        const HGDIOBJ before = SelectObject(context_, font->handle);
-        TEXTMETRICA metrics{};
-        GetTextMetricsA(context_, &metrics);
+        const platform::WithObject selected(context_, font->handle);
+        const TEXTMETRICA metrics = platform::metricsOf(context_);
         font->ascent = metrics.ascent;
         font->descent = metrics.descent;
         GetCharWidthA(context_, 0, static_cast<uint32_t>(font->ascii.size()) - 1, font->ascii.data());
-        SelectObject(context_, before);
     }
     lastKey_ = key;
     last_ = font.get();
@@ -54,9 +53,8 @@ const Font& Fonts::of(const CharFormat& format) {
 int32_t Fonts::widthOfOther(const Font& font, uint32_t code) {
     const auto [place, isNew] = font.others.emplace(code, 0);
     if (isNew) {
-        const HGDIOBJ before = SelectObject(context_, font.handle);
+        const platform::WithObject selected(context_, font.handle);
         GetCharWidthA(context_, code, code, &place->second);
-        SelectObject(context_, before);
     }
     return place->second;
 }

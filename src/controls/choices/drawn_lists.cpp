@@ -1,9 +1,8 @@
 #include "controls/choices/drawn_lists.h"
 
 #include "platform/resources.h"
-#include "toolkit/font.h"
+#include "toolkit/contexts.h"
 #include "toolkit/look.h"
-#include "toolkit/window.h"
 
 namespace {
 
@@ -32,13 +31,7 @@ bool isEntry(const DRAWITEMSTRUCT& item) {
 TEXTMETRICA fontOf(HWND dialog, uint32_t control) {
     const HWND list = GetDlgItem(dialog, static_cast<int32_t>(control));
     const auto font = static_cast<HFONT>(SendMessageA(list ? list : dialog, WM_GETFONT, 0, 0));
-    const HDC context = GetDC(dialog);
-    const HGDIOBJ before = SelectObject(context, font ? font : GetStockObject(SYSTEM_FONT));
-    TEXTMETRICA metrics{};
-    GetTextMetricsA(context, &metrics);
-    SelectObject(context, before);
-    ReleaseDC(dialog, context);
-    return metrics;
+    return platform::metricsOf(platform::Measuring(dialog, font));
 }
 
 void measureWithAir(HWND dialog, MEASUREITEMSTRUCT& item) {
@@ -162,9 +155,7 @@ void shDrawLineCombo(const DRAWITEMSTRUCT* item) {
     constexpr int32_t ink = COLOR_WINDOWTEXT;
     platform::fillInSystemColor(item->context, item->place,
                                 item->state & ODS_SELECTED ? COLOR_BTNSHADOW : COLOR_WINDOW);
-    TEXTMETRICA metrics{};
-    GetTextMetricsA(item->context, &metrics);
-    RECT inside = item->place.grownBy(-metrics.averageWidth, 0);
+    RECT inside = item->place.grownBy(-platform::metricsOf(item->context).averageWidth, 0);
     const auto value = static_cast<int32_t>(item->itemData);
     const int32_t saved = SaveDC(item->context);
     SetBkMode(item->context, TRANSPARENT);

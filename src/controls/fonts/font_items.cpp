@@ -9,6 +9,8 @@
 #include "controls/fonts/fonts.h"
 #include "foundation/process/attach.h"
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
+#include "toolkit/controls/control.h"
 #include "toolkit/message.h"
 #include "toolkit/pictures.h"
 
@@ -20,11 +22,7 @@ constexpr uint16_t scalable_sign = 6, printer_sign = 7;   // bitmaps in black on
 void drawSign(HDC context, POINT corner, uint16_t number, COLORREF ground, COLORREF ink) {
     const HBITMAP sign = LoadBitmapA(process::libraryModule(), platform::atomName(number));
     bitmap_colors::exchange(sign, [&](int32_t, COLORREF color) { return color ? ground : ink; });
-    const HDC source = CreateCompatibleDC(context);
-    const HGDIOBJ before = SelectObject(source, sign);
-    BitBlt(context, corner.x, corner.y, sign_size, sign_size, source, 0, 0, SRCCOPY);
-    SelectObject(source, before);
-    DeleteDC(source);
+    BitBlt(context, corner.x, corner.y, sign_size, sign_size, platform::OnBitmap(sign), 0, 0, SRCCOPY);
     DeleteObject(sign);
 }
 

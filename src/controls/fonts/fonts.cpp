@@ -16,6 +16,7 @@
 #include "platform/profile.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/screen.h"
 
@@ -28,21 +29,6 @@ std::string lower(const char* text) {
     CharLowerA(copy.data());
     return copy.c_str();
 }
-
-class Screen {   // its context, or another one
-public:
-    explicit Screen(HDC other = 0) : context_(other ? other : GetDC(0)), isOwn_(!other) {}
-    ~Screen() {
-        if (isOwn_) ReleaseDC(0, context_);
-    }
-    Screen(const Screen&) = delete;
-    Screen& operator=(const Screen&) = delete;
-    operator HDC() const { return context_; }
-
-private:
-    HDC context_;
-    bool isOwn_;
-};
 
 class Printer {   // 0 without one
 public:
@@ -74,7 +60,7 @@ std::string besideLibrary(const char* file) {
 }
 
 void read(Substitutes& all) {
-    EnumFontsA(Screen(), nullptr, System_EnumFonts, 0);
+    EnumFontsA(platform::WindowContext(), nullptr, System_EnumFonts, 0);
     constexpr char section[] = "FontSubstitutes";
     const std::string file = besideLibrary("kzfnt80.ini");
     char keys[2048] = "", value[2048];
@@ -154,7 +140,7 @@ std::vector<int32_t> sizesOf(const SH_FONTFACE& face) {
     if (face.isScalable) return {8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72};
     std::vector<int32_t> sizes;
     const Printer printer;
-    const Screen screen;
+    const platform::WindowContext screen;
     EnumFontsA(
         face.kind == face_of_printer ? printer : screen, face.name,
         [](const LOGFONTA*, const TEXTMETRICA* metrics, uint32_t, intptr_t value) {
@@ -235,11 +221,11 @@ void shFreeFontSubstituteList() {
 
 int32_t shFontLogfontToPoint(HDC context, const LOGFONTA* font) {
     return withinMemory(0, [&] {
-        const Screen on(context);
+        const platform::WindowContext screen;
+        const HDC on = context ? context : screen;
         const HFONT made = shCreateFontIndirect(font);
         const HGDIOBJ before = SelectObject(on, made);
-        TEXTMETRICA metrics{};
-        GetTextMetricsA(on, &metrics);
+        const TEXTMETRICA metrics = platform::metricsOf(on);
         SelectObject(on, before);
         DeleteObject(made);
         return MulDiv(metrics.height - metrics.internalLeading, points_per_inch, GetDeviceCaps(on, LOGPIXELSY));
@@ -269,7 +255,7 @@ SH_FONTFACE* shFontRefresh(SH_FONTLIST* list) {
             const Printer printer;
             if (printer) addFaces(*list, printer, true);
         }
-        if (list->flags & fonts_of_screen) addFaces(*list, Screen(), false);
+        if (list->flags & fonts_of_screen) addFaces(*list, platform::WindowContext(), false);
         SH_FONTFACE* arial = find(*list, "Arial");
         return list->current = arial ? arial : list->first;
     });
@@ -338,7 +324,7 @@ int32_t shGetFontInfoByFaceName(const char* name, uint32_t flags, SH_FONTFACE* o
     if (!name || !*name || !out || !(flags & (fonts_of_screen | fonts_of_printer))) return 0;
     return withinMemory(0, [&] {
         const Printer printer;
-        const Screen screen;
+        const platform::WindowContext screen;
         struct Search {
             bool isPrinter;
             SH_FONTFACE found{};

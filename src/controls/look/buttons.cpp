@@ -4,11 +4,12 @@
 #include <string>
 
 #include "controls/look/subclassed.h"
+#include "toolkit/contexts.h"
 #include "toolkit/controls/control.h"
-#include "toolkit/font.h"
 #include "toolkit/input.h"
 
 using namespace platform::controls;
+using platform::metricsOf;
 using platform::styleOf;
 
 namespace {
@@ -40,8 +41,7 @@ void control_look::paintRaisedMark(HWND button, HDC context) {
     const RECT mark{left, top, left + mark_size, top + mark_size};
     DrawFrameControl(context, &mark, DFC_BUTTON, signOf(button, state));
 
-    TEXTMETRICA font{};
-    GetTextMetricsA(context, &font);
+    const TEXTMETRICA font = metricsOf(context);
     const int32_t gap = font.averageWidth;
     RECT text = client;
     text.left = markIsRight ? line : mark_size + gap - line;
@@ -69,8 +69,7 @@ void control_look::paintRaisedMark(HWND button, HDC context) {
 void control_look::paintRaisedGroup(HWND groupBox, HDC context) {
     constexpr int32_t inset = 9;
     const RECT client = platform::clientArea(groupBox);
-    TEXTMETRICA font{};
-    GetTextMetricsA(context, &font);
+    const TEXTMETRICA font = metricsOf(context);
     RECT frame{0, font.height / 2, client.right, client.bottom};
     DrawEdge(context, &frame, EDGE_BUMP, BF_RECT);
     const std::string caption = textOf(groupBox);

@@ -5,7 +5,7 @@
 #include "controls/look/subclassed.h"
 #include "platform/near.h"
 #include "platform/within_memory.h"
-#include "toolkit/controls.h"
+#include "toolkit/contexts.h"
 #include "toolkit/controls/control.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/look.h"
@@ -152,10 +152,8 @@ void paintComboBorder(HWND window) {
     const RECT client = platform::clientArea(window);
     if (borderOf(window) != border_shadow || client.bottom <= field.bottom || (styleOf(window) & 3) == CBS_SIMPLE)
         return;
-    const HDC context = GetDC(window);
     const RECT strip{4, field.bottom, client.right, std::min(field.bottom + 4, client.bottom)};
-    FillRect(context, &strip, static_cast<HBRUSH>(GetStockObject(BLACK_BRUSH)));
-    ReleaseDC(window, context);
+    FillRect(platform::WindowContext(window), &strip, static_cast<HBRUSH>(GetStockObject(BLACK_BRUSH)));
 }
 
 // ---- buttons --------------------------------------------------------------------------------------------------------

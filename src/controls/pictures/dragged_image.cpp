@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "controls/pictures/image_list.h"
+#include "toolkit/contexts.h"
 
 namespace {
 
@@ -25,30 +26,24 @@ SIZE sizeOfDragged() {
 template <class Work>
 void onWindow(Work work) {
     const HDC context = GetDCEx(drag.window, 0, DCX_WINDOW | DCX_CACHE | DCX_LOCKWINDOWUPDATE);
-    const HDC memory = CreateCompatibleDC(context);
-    work(context, memory, sizeOfDragged());
-    DeleteDC(memory);
+    work(context, sizeOfDragged());
     ReleaseDC(drag.window, context);
 }
 
 void hide() {
     if (!drag.below) return;
-    onWindow([](HDC context, HDC memory, SIZE size) {
-        const HGDIOBJ before = SelectObject(memory, drag.below);
-        BitBlt(context, drag.place.x, drag.place.y, size.cx, size.cy, memory, 0, 0, SRCCOPY);
-        SelectObject(memory, before);
+    onWindow([](HDC context, SIZE size) {
+        BitBlt(context, drag.place.x, drag.place.y, size.cx, size.cy, platform::OnBitmap(drag.below), 0, 0, SRCCOPY);
     });
     DeleteObject(std::exchange(drag.below, 0));
 }
 
 void show() {
     if (drag.below || !drag.list) return;
-    onWindow([](HDC context, HDC memory, SIZE size) {
+    onWindow([](HDC context, SIZE size) {
         drag.below = CreateCompatibleBitmap(context, size.cx, size.cy);
         if (!drag.below) return;
-        const HGDIOBJ before = SelectObject(memory, drag.below);
-        BitBlt(memory, 0, 0, size.cx, size.cy, context, drag.place.x, drag.place.y, SRCCOPY);
-        SelectObject(memory, before);
+        BitBlt(platform::OnBitmap(drag.below), 0, 0, size.cx, size.cy, context, drag.place.x, drag.place.y, SRCCOPY);
         KZImageList_Draw(drag.list, 0, context, drag.place.x, drag.place.y, ILD_TRANSPARENT);
     });
 }

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <vector>
 
-#include "controls/pictures/on_bitmap.h"
 #include "controls/pictures/picture.h"
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
+
+using platform::OnBitmap;
 
 namespace {
 
@@ -149,7 +151,7 @@ HBITMAP osLoadCheckBoxBitmap(uint32_t cell, COLORREF color, int32_t) {
     const HBITMAP strip = platform::systemBitmap(OBM_CHECKBOXES);
     if (!strip) return 0;
     const SIZE size = sizeOfCheckBox(strip);
-    const HDC screen = GetDC(0);
+    const platform::WindowContext screen;
     const HBITMAP made = CreateCompatibleBitmap(screen, size.cx, size.cy);
     if (made) {
         const OnBitmap to(screen, made), from(screen, strip);
@@ -161,7 +163,6 @@ HBITMAP osLoadCheckBoxBitmap(uint32_t cell, COLORREF color, int32_t) {
         const auto row = static_cast<int32_t>(cell & 0xFFFF), column = static_cast<int32_t>(cell >> 16);
         BitBlt(to, 0, 0, size.cx, size.cy, from, column * size.cx, row * size.cy, SRCCOPY);
     }
-    ReleaseDC(0, screen);
     DeleteObject(strip);
     return made;
 }

@@ -7,8 +7,8 @@
 #include <memory>
 #include <utility>
 
-#include "controls/pictures/on_bitmap.h"
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
 #include "toolkit/look.h"
 #include "toolkit/pictures.h"
 
@@ -57,12 +57,11 @@ struct KZ_BITMAPLIST {
         if (imageContext && wanted <= capacity) return true;
         if (width <= 0 || height <= 0 || width > INT16_MAX || wanted > mostPictures()) return false;
         const SIZE size = sizeFor(wanted + 1);
-        const HDC screen = GetDC(0);
+        const platform::WindowContext screen;
         const HBITMAP newImages = CreateCompatibleBitmap(screen, size.cx, size.cy),
                       newMasks = hasMasks() ? CreateBitmap(size.cx, size.cy, 1, 1, nullptr) : 0;
         const HDC newImageContext = CreateCompatibleDC(screen),
                   newMaskContext = hasMasks() ? CreateCompatibleDC(screen) : 0;
-        ReleaseDC(0, screen);
         if (!newImages || !newImageContext || (hasMasks() && (!newMasks || !newMaskContext))) {
             for (const HDC context : {newImageContext, newMaskContext})
                 if (context) DeleteDC(context);
@@ -86,6 +85,9 @@ struct KZ_BITMAPLIST {
         return true;
     }
 };
+
+using platform::OnBitmap;
+using platform::WindowContext;
 
 namespace {
 
@@ -229,9 +231,7 @@ void draw(KZ_BITMAPLIST& list, const Prepared& prepared, HDC context, int32_t x,
 
 // The icon as it looks on a ground of that colour.
 HBITMAP drawn(HICON icon, SIZE size, COLORREF ground) {
-    const HDC screen = GetDC(0);
-    const HBITMAP bitmap = CreateCompatibleBitmap(screen, size.cx, size.cy);
-    ReleaseDC(0, screen);
+    const HBITMAP bitmap = CreateCompatibleBitmap(WindowContext(), size.cx, size.cy);
     if (!bitmap) return 0;
     const OnBitmap context(bitmap);
     platform::fill(context, {0, 0, size.cx, size.cy}, ground);
@@ -390,10 +390,8 @@ int32_t KZImageList_DrawEx(KZ_BITMAPLIST* list, int32_t index, HDC context, int3
 HICON KZImageList_GetIcon(KZ_BITMAPLIST* list, int32_t index, uint32_t style) {
     if (!isList(list) || !list->has(index)) return 0;
     const auto [place, isOpaque] = prepare(*list, index, CLR_DEFAULT, CLR_DEFAULT, style);
-    const HDC screen = GetDC(0);
-    const Owned color(CreateCompatibleBitmap(screen, list->width, list->height)),
+    const Owned color(CreateCompatibleBitmap(WindowContext(), list->width, list->height)),
         mask(CreateBitmap(list->width, list->height, 1, 1, nullptr));
-    ReleaseDC(0, screen);
     if (!color || !mask) return 0;
     const bool showsMask = list->hasMasks() && style & ILD_MASK;
     BitBlt(OnBitmap(color), 0, 0, list->width, list->height, showsMask ? list->maskContext : list->imageContext,

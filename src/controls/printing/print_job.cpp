@@ -20,8 +20,8 @@
 #include "platform/lock.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
 #include "toolkit/dialog.h"
-#include "toolkit/font.h"
 #include "toolkit/held_timers.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
@@ -436,10 +436,7 @@ int32_t PRP_GetValue(int32_t job, int32_t value) {
 
 int32_t PRP_ConvertKZU(int32_t job, int32_t units, int32_t direction) {
     return with(job, [&](const Job&) {
-        const HDC screen = GetDC(0);
-        TEXTMETRICA metrics{};
-        GetTextMetricsA(screen, &metrics);
-        ReleaseDC(0, screen);
+        const TEXTMETRICA metrics = platform::metricsOf(platform::WindowContext());
         const int32_t pixels = direction == 1 ? metrics.averageWidth * units * 2 >> 6 : metrics.height * units * 2 >> 7;
         return static_cast<int16_t>(pixels * 1000 / platform::screen_pixels_per_inch);
     });

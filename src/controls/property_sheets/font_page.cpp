@@ -12,7 +12,8 @@
 #include "platform/resources.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
-#include "toolkit/drawing.h"
+#include "toolkit/contexts.h"
+#include "toolkit/controls/control.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/look.h"
 #include "toolkit/screen.h"
@@ -66,14 +67,8 @@ void select(HWND page, int32_t list, const std::string& text) {
     SendMessageA(control, LB_SETCURSEL, static_cast<uintptr_t>(shIsStringInListBox(control, text.c_str(), 0, 0)), 0);
 }
 
-TEXTMETRICA metricsOf(HWND page) {
-    const HDC context = GetDC(page);
-    const HGDIOBJ before = SelectObject(context, static_cast<HFONT>(SendMessageA(page, WM_GETFONT, 0, 0)));
-    TEXTMETRICA metrics{};
-    GetTextMetricsA(context, &metrics);
-    SelectObject(context, before);
-    ReleaseDC(page, context);
-    return metrics;
+TEXTMETRICA metricsOfFont(HWND page) {
+    return platform::metricsOf(platform::Measuring(page, static_cast<HFONT>(SendMessageA(page, WM_GETFONT, 0, 0))));
 }
 
 int32_t pointsOf(HWND page) {
@@ -127,7 +122,7 @@ void redrawSample(HWND page) {
 void drawSample(HWND page, const FontPage& shown) {
     const HWND box = GetDlgItem(page, sample_box);
     const uint32_t flags = shown.sheet.flags;
-    const HDC context = GetDC(box);
+    const platform::WindowContext context(box);
     LOGFONTA font = fontOf(page, shown);
     font.height = MulDiv(font.height, GetDeviceCaps(context, LOGPIXELSY), 72);
     const HFONT made = shCreateFontIndirect(&font);
@@ -144,7 +139,6 @@ void drawSample(HWND page, const FontPage& shown) {
     DrawTextA(context, findString(sample_text), -1, &place, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
     SelectObject(context, before);
     DeleteObject(made);
-    ReleaseDC(box, context);
 }
 
 // ---- the page -------------------------------------------------------------------------------------------------------
@@ -167,7 +161,7 @@ void showFace(HWND page, const FontPage& shown) {   // with its sizes
 void begin(HWND page, KZ_FONTSHEET& sheet) {
     groupBox = reinterpret_cast<WNDPROC>(
         SetWindowLongA(GetDlgItem(page, sample_box), GWL_WNDPROC, reinterpret_cast<intptr_t>(KZ_FontSheetSubClass)));
-    const TEXTMETRICA metrics = metricsOf(page);
+    const TEXTMETRICA metrics = metricsOfFont(page);
     const auto whose = static_cast<uint16_t>((sheet.flags & FONTSHEET_PRINTER ? fonts_of_printer : 0) |
                                              (sheet.flags & FONTSHEET_SCREEN ? fonts_of_screen : 0));
     auto* const shown =
@@ -283,7 +277,7 @@ void draw(const FontPage* shown, const DRAWITEMSTRUCT& item) {
 }
 
 void measure(HWND page, MEASUREITEMSTRUCT& item) {
-    const TEXTMETRICA metrics = metricsOf(page);
+    const TEXTMETRICA metrics = metricsOfFont(page);
     if (item.controlId == text_colors || item.controlId == background_colors)
         shMeasureColorCombo(page, &item);
     else if (item.controlId == face_list)

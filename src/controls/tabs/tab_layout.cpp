@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "controls/tabs/tab_window.h"
-#include "toolkit/drawing.h"
+#include "toolkit/contexts.h"
 #include "toolkit/list_controls.h"
 
 using namespace platform;
@@ -89,22 +89,18 @@ void TabControl::askForSize() {
 
 // As if each tab were selected, so that none grows when it is.
 void TabControl::measure() {
-    const HDC context = GetDC(window_);
-    {
-        const WithFont font(context, selectedFont_, 0);
-        for (Tab& each : tabs_) {
-            if (each.isMeasured) continue;
-            each.text = {};
-            each.isMeasured = true;
-            if (!each.label || has(TCSX_NOTEXT)) continue;
-            for (const std::string_view line : linesOf(*each.label)) {
-                SIZE size;
-                GetTextExtentPoint32A(context, line.data(), static_cast<int32_t>(line.size()), &size);
-                each.text = {std::max(each.text.cx, size.cx), each.text.cy + size.cy};
-            }
+    const WindowContext context(window_);
+    const WithFont font(context, selectedFont_, 0);
+    for (Tab& each : tabs_) {
+        if (each.isMeasured) continue;
+        each.text = {};
+        each.isMeasured = true;
+        if (!each.label || has(TCSX_NOTEXT)) continue;
+        for (const std::string_view line : linesOf(*each.label)) {
+            const SIZE size = sizeOfLine(context, line);
+            each.text = {std::max(each.text.cx, size.cx), each.text.cy + size.cy};
         }
     }
-    ReleaseDC(window_, context);
 
     SIZE image;
     KZImageList_GetIconSize(images_, &image.cx, &image.cy);

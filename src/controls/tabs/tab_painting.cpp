@@ -3,9 +3,9 @@
 // A program's own colours fill the tabs. Where the parent draws them, edges and the focus are still the control's.
 
 #include "controls/fonts/fonts.h"
-#include "controls/pictures/on_bitmap.h"
 #include "controls/tabs/tab_window.h"
-#include "toolkit/drawing.h"
+#include "toolkit/contexts.h"
+#include "toolkit/controls/control.h"
 #include "toolkit/look.h"
 
 using namespace platform;
@@ -197,22 +197,19 @@ void TabControl::drawPicture(HDC context, const Tab& tab, const RECT& place, COL
 
 void TabControl::drawLabel(HDC context, int32_t index, const RECT& place) const {
     const Reading reading = readingOf(index);
-    TEXTMETRICA metrics;
-    GetTextMetricsA(context, &metrics);
+    const int32_t height = metricsOf(context).height;
     int32_t top = 0;
     for (const std::string_view line : linesOf(*tab(index).label)) {
         const auto length = static_cast<int32_t>(line.size());
-        SIZE size;
-        GetTextExtentPoint32A(context, line.data(), length, &size);
-        const int32_t left = tab(index).text.cx - size.cx, start = has(TCS_FORCELABELLEFT) ? 0
-                                                                   : has(TCSX_ALIGNEND)    ? left
-                                                                                           : left / 2;
+        const int32_t left = tab(index).text.cx - sizeOfLine(context, line).cx, start = has(TCS_FORCELABELLEFT) ? 0
+                                                                                        : has(TCSX_ALIGNEND)    ? left
+                                                                                                             : left / 2;
         switch (reading) {
         case Reading::across: TextOutA(context, place.left + start, place.top + top, line.data(), length); break;
         case Reading::up: TextOutA(context, place.left + top, place.bottom - start, line.data(), length); break;
         case Reading::down: TextOutA(context, place.right - top, place.top + start, line.data(), length); break;
         }
-        top += metrics.height;
+        top += height;
     }
 }
 

@@ -7,8 +7,8 @@
 
 #include "controls/classes.h"
 #include "controls/fonts/fonts.h"
+#include "toolkit/contexts.h"
 #include "toolkit/controls/recorded.h"
-#include "toolkit/drawing.h"
 #include "toolkit/look.h"
 #include "toolkit/screen.h"
 
@@ -134,16 +134,9 @@ uint32_t Strip::add(uint32_t id, const KZ_TAB& tab) {
 
 void Strip::layOut() {   // all as wide as the widest label
     int32_t width = 0;
-    const HDC context = GetDC(window_);
-    {
-        const LabelFont font(context, true);
-        for (const Tab& each : tabs_) {
-            SIZE size;
-            GetTextExtentPoint32A(context, each.text.data(), static_cast<int32_t>(each.text.size()), &size);
-            width = std::max(width, size.cx);
-        }
-    }
-    ReleaseDC(window_, context);
+    const WindowContext context(window_);
+    const LabelFont font(context, true);
+    for (const Tab& each : tabs_) width = std::max(width, sizeOfLine(context, each.text).cx);
     if (std::ranges::none_of(tabs_, &Tab::label)) width = emptyWidth;
     int32_t left = 0;
     for (Tab& each : tabs_) {

@@ -11,8 +11,9 @@
 #include "controls/classes.h"
 #include "controls/views/list_view_items.h"
 #include "platform/module.h"
+#include "toolkit/contexts.h"
+#include "toolkit/controls/control.h"
 #include "toolkit/controls/recorded.h"
-#include "toolkit/font.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
 #include "toolkit/pictures.h"
@@ -194,13 +195,7 @@ intptr_t Header::notifyWidth(int32_t code, int32_t button, int32_t width) const 
 // ---- the mouse ------------------------------------------------------------------------------------------------------
 
 void Header::drawLine() const {   // drawn twice it is gone
-    if (lineX_ < 0) return;
-    const HDC context = GetDC(window_);
-    SelectObject(context, GetStockObject(WHITE_PEN));
-    SetROP2(context, R2_XORPEN);
-    MoveToEx(context, lineX_, client_.top, nullptr);
-    LineTo(context, lineX_, client_.bottom);
-    ReleaseDC(window_, context);
+    if (lineX_ >= 0) drawMovingLine(window_, lineX_, client_);
 }
 
 void Header::press(POINT point, int32_t button, bool twice) {
@@ -370,11 +365,7 @@ void Header::paintItem(HDC context, int32_t index, const RECT& place) {
                       top = place.top + (place.height() - picture.height) / 2;
         IntersectClipRect(context, inside.left, place.top + (style_ & HDS_BUTTONS ? air_above : 0), inside.right,
                           place.bottom - air_below);
-        const HDC source = CreateCompatibleDC(context);
-        const HGDIOBJ before = SelectObject(source, own.bitmap);
-        BitBlt(context, left, top, picture.width, picture.height, source, 0, 0, SRCCOPY);
-        SelectObject(source, before);
-        DeleteDC(source);
+        BitBlt(context, left, top, picture.width, picture.height, platform::OnBitmap(own.bitmap), 0, 0, SRCCOPY);
         RestoreDC(context, saved);
     }
     const std::string text = cutToWidth(context, own.text.text(), inside.width());
@@ -401,19 +392,14 @@ intptr_t Header::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case HDM_LAYOUT: {
         if (!value) return 0;
         const auto& layout = *reinterpret_cast<const HDLAYOUT*>(value);
-        const HDC context = GetDC(window_);
-        const HGDIOBJ before = SelectObject(context, font_);
-        TEXTMETRICA metrics{};
-        GetTextMetricsA(context, &metrics);
-        SelectObject(context, before);
-        ReleaseDC(window_, context);
+        const int32_t textHeight = platform::metricsOf(platform::Measuring(window_, font_)).height;
         const RECT& room = *layout.rectangle;
         *layout.position = {window_,
                             0,
                             room.left,
                             room.top,
                             room.width(),
-                            metrics.height + air_above + air_below,
+                            textHeight + air_above + air_below,
                             SWP_NOZORDER | SWP_NOACTIVATE};
         return 1;
     }

@@ -161,7 +161,6 @@ class ListView : public platform::controls::Recorded<ListView> {
     void letGo();
     RECT marqueeTo(POINT corner) const;
     intptr_t answerHeader(const NMHDR& header);
-    void drawTrackingLine() const;
     void fitColumn(int32_t index);
     bool setColumnWidth(int32_t index, int32_t width);
 

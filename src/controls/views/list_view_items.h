@@ -100,4 +100,7 @@ int32_t copyText(char* room, int32_t capacity, const char* text);
 // Cut to a width, the text ends in "...".
 std::string cutToWidth(HDC context, std::string_view text, int32_t width);
 
+// Down the client area, where the edge of a heading goes. Drawn twice it is gone.
+void drawMovingLine(HWND window, int32_t x, const RECT& client);
+
 }   // namespace list_views

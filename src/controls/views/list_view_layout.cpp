@@ -9,7 +9,7 @@
 #include "controls/classes.h"
 #include "controls/views/header.h"
 #include "controls/views/list_view_control.h"
-#include "toolkit/font.h"
+#include "toolkit/contexts.h"
 #include "toolkit/screen.h"
 
 namespace list_views {
@@ -32,9 +32,7 @@ int32_t nearestMultiple(int32_t place, int32_t of) {   // a half goes up
 // ---- sizes ----------------------------------------------------------------------------------------------------------
 
 SIZE ListView::textSize(std::string_view text) const {
-    SIZE size;
-    GetTextExtentPoint32A(ruler_, text.data(), static_cast<int32_t>(text.size()), &size);
-    return size;
+    return platform::sizeOfLine(ruler_, text);
 }
 
 SIZE ListView::wrappedSize(const char* text) const {

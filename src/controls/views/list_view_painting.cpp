@@ -4,7 +4,7 @@
 
 #include "controls/views/list_view_control.h"
 #include "platform/text.h"
-#include "toolkit/font.h"
+#include "toolkit/contexts.h"
 #include "toolkit/look.h"
 
 using platform::fill;
@@ -16,24 +16,26 @@ namespace {
 constexpr uint32_t wrapped = DT_WORDBREAK | DT_EDITCONTROL | DT_NOPREFIX | DT_CENTER;
 constexpr int32_t behind_picture = 2, box_size = 13;
 
-int32_t widthOf(HDC context, std::string_view text) {
-    SIZE size;
-    GetTextExtentPoint32A(context, text.data(), static_cast<int32_t>(text.size()), &size);
-    return size.cx;
-}
-
 }   // namespace
 
 std::string cutToWidth(HDC context, std::string_view text, int32_t width) {
-    if (widthOf(context, text) <= width) return std::string(text);
+    if (platform::sizeOfLine(context, text).cx <= width) return std::string(text);
     constexpr std::string_view dots = "...";
     int32_t fitting = 0;
     SIZE size;
     GetTextExtentExPointA(context, text.data(), static_cast<int32_t>(text.size()),
-                          std::max(0, width - widthOf(context, dots) - 1), &fitting, nullptr, &size);
+                          std::max(0, width - platform::sizeOfLine(context, dots).cx - 1), &fitting, nullptr, &size);
     size_t kept = platform::wholeCharacters(text.data(), static_cast<uint32_t>(std::max(0, fitting)));
     if (kept == 0 && !text.empty()) kept = platform::characterIn(text).size;
     return std::string(text.substr(0, kept)).append(dots);
+}
+
+void drawMovingLine(HWND window, int32_t x, const RECT& client) {
+    const platform::WindowContext context(window);
+    SelectObject(context, GetStockObject(WHITE_PEN));
+    SetROP2(context, R2_XORPEN);
+    MoveToEx(context, x, client.top, nullptr);
+    LineTo(context, x, client.bottom);
 }
 
 ListView::Look ListView::lookOf(int32_t index) const {
@@ -168,10 +170,10 @@ RECT ListView::cellOf(int32_t index, int32_t column, int32_t picture) const {
 // A text as it fits into a cell, and where it stands there.
 ListView::Line ListView::lineIn(HDC context, std::string_view text, const RECT& room, int32_t format) const {
     Line line{std::string(text), room};
-    int32_t width = widthOf(context, text);
+    int32_t width = platform::sizeOfLine(context, text).cx;
     if (width > room.width()) {
         line.text = cutToWidth(context, text, room.width());
-        width = widthOf(context, line.text);
+        width = platform::sizeOfLine(context, line.text).cx;
     }
     const int32_t rest = std::max(0, room.width() - width), side = format & 3;
     line.place.left += side == LVCFMT_RIGHT ? rest : side == LVCFMT_CENTER ? rest / 2 : 0;
@@ -259,12 +261,10 @@ KZ_BITMAPLIST* ListView::dragImage(int32_t index, POINT& corner) {
     KZ_BITMAPLIST* const result = KZImageList_Create(width, height, ILC_MASK, 1, 1);
     if (!result) return nullptr;
 
-    const HDC screen = GetDC(window_);
-    const HBITMAP colors = CreateCompatibleBitmap(screen, width, height),
+    const HBITMAP colors = CreateCompatibleBitmap(platform::WindowContext(window_), width, height),
                   mask = CreateBitmap(width, height, 1, 1, nullptr);
     const auto draw = [&](HBITMAP bitmap, uint32_t style, COLORREF color) {
-        const HDC context = CreateCompatibleDC(screen);
-        const HGDIOBJ before = SelectObject(context, bitmap);
+        const platform::OnBitmap context(bitmap);
         PatBlt(context, 0, 0, width, height, WHITENESS);
         const Item& own = item(index);
         const auto number = static_cast<int32_t>(own.state >> 12 & 15);
@@ -278,12 +278,9 @@ KZ_BITMAPLIST* ListView::dragImage(int32_t index, POINT& corner) {
         RECT label = at(places.label);
         DrawTextA(context, text.c_str(), -1, &label,
                   view() == LVS_ICON ? wrapped : DT_SINGLELINE | DT_CENTER | DT_VCENTER | DT_NOPREFIX);
-        SelectObject(context, before);
-        DeleteDC(context);
     };
     draw(colors, ILD_BLEND50, textColor_);
     draw(mask, ILD_MASK | ILD_BLEND50 | ILD_TRANSPARENT, RGB(0, 0, 0));
-    ReleaseDC(window_, screen);
     KZImageList_Add(result, colors, mask);
     DeleteObject(colors);
     DeleteObject(mask);

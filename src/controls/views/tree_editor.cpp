@@ -3,7 +3,7 @@
 #include <string>
 
 #include "controls/views/tree_control.h"
-#include "toolkit/font.h"
+#include "toolkit/contexts.h"
 #include "toolkit/input.h"
 #include "toolkit/leaving.h"
 
@@ -86,13 +86,7 @@ void TreeView::moveEditor() {   // the item stays in view while others come and 
 void TreeView::fitEditor() {   // to its text
     TreeItem* item = itemOf(edited_);
     if (!item || !editor_ || !TreeItems::isShown(item)) return;   // it waits where it is for its branch to open
-    const std::string text = controls::textOf(editor_);
-    const HDC context = GetDC(editor_);
-    const HGDIOBJ before = SelectObject(context, fontOf(*item));
-    SIZE size;
-    GetTextExtentPoint32A(context, text.data(), static_cast<int32_t>(text.size()), &size);
-    SelectObject(context, before);
-    ReleaseDC(editor_, context);
+    const SIZE size = sizeOfLine(Measuring(editor_, fontOf(*item)), controls::textOf(editor_));
     const RECT label = labelPlace(*item);
     const int32_t width = std::max(0, std::min(size.cx + editor_air, client_.right - label.left)),
                   top = label.top + (rowHeight_ - textHeight_) / 2 - 2;

@@ -3,6 +3,7 @@
 #include "controls/fonts/fonts.h"
 #include "controls/units.h"
 #include "controls/views/tree_control.h"
+#include "toolkit/contexts.h"
 #include "toolkit/input.h"
 
 using namespace platform;
@@ -72,12 +73,7 @@ intptr_t TreeView::answerView(uint32_t message, uintptr_t word, intptr_t value) 
 // ---- measures ---------------------------------------------------------------------------------------------------------------------
 
 void TreeView::measureRows() {
-    const HDC context = GetDC(window_);
-    const HGDIOBJ before = SelectObject(context, font_);
-    TEXTMETRICA metrics{};
-    if (GetTextMetricsA(context, &metrics)) textHeight_ = std::max(1, metrics.height);
-    SelectObject(context, before);
-    ReleaseDC(window_, context);
+    textHeight_ = std::max(1, metricsOf(Measuring(window_, font_)).height);
     image_ = {};
     state_ = drawsChecks() ? check_size : SIZE{};
     if (images_) KZImageList_GetIconSize(images_, &image_.cx, &image_.cy);
@@ -169,11 +165,10 @@ int32_t TreeView::labelWidth(TreeItem& item) {
         measuringFont_ = 0;
     }
     if (const HFONT font = fontOf(item); font != measuringFont_) SelectObject(measuring_, measuringFont_ = font);
-    SIZE size;
-    GetTextExtentPoint32A(measuring_, label.data(), static_cast<int32_t>(label.size()), &size);
+    const int32_t width = sizeOfLine(measuring_, label).cx;
     if (!measuresMany_) endMeasuring();
-    if (item.handle == handle) item.labelWidth = size.cx;
-    return size.cx + label_air;
+    if (item.handle == handle) item.labelWidth = width;
+    return width + label_air;
 }
 
 void TreeView::endMeasuring() {

@@ -1,7 +1,7 @@
 // The rows of a tree, as they are seen.
 
 #include "controls/views/tree_control.h"
-#include "toolkit/font.h"
+#include "toolkit/contexts.h"
 #include "toolkit/look.h"
 
 using namespace platform;
@@ -136,13 +136,12 @@ KZ_BITMAPLIST* TreeView::createDragImage(HTREEITEM handle) {
     KZ_BITMAPLIST* list = KZImageList_Create(size.cx, size.cy, ILC_MASK, 1, 1);
     if (!list) return nullptr;
     KZImageList_SetBkColor(list, CLR_NONE);
-    const HDC screen = GetDC(window_), context = CreateCompatibleDC(screen);
-    const HBITMAP color = CreateCompatibleBitmap(screen, size.cx, size.cy),
+    const HBITMAP color = CreateCompatibleBitmap(WindowContext(window_), size.cx, size.cy),
                   mask = CreateBitmap(size.cx, size.cy, 1, 1, nullptr);
-    ReleaseDC(window_, screen);
 
     const auto draw = [&](HBITMAP on, uint32_t ground, uint32_t style, COLORREF shade, COLORREF ink) {
-        const HGDIOBJ before = SelectObject(context, on), font = SelectObject(context, fontOf(*item));
+        const OnBitmap context(on);
+        const WithObject font(context, fontOf(*item));
         PatBlt(context, 0, 0, size.cx, size.cy, ground);
         if (stateWidth)
             KZImageList_DrawEx(states_, static_cast<int32_t>(item->stateImage()), context, 0,
@@ -155,10 +154,8 @@ KZ_BITMAPLIST* TreeView::createDragImage(HTREEITEM handle) {
         SetTextColor(context, ink);
         DrawTextA(context, label.c_str(), static_cast<int32_t>(label.size()), &box,
                   DT_NOPREFIX | DT_SINGLELINE | DT_VCENTER | DT_CENTER);
-        SelectObject(context, font);
-        SelectObject(context, before);
     };
-    const bool isDone = context && color && mask;
+    const bool isDone = color && mask;
     if (isDone) {
         draw(color, BLACKNESS, ILD_BLEND50, 0, GetSysColor(COLOR_WINDOWTEXT));
         draw(mask, WHITENESS, ILD_MASK | ILD_BLEND50 | ILD_TRANSPARENT, CLR_NONE, 0);
@@ -167,7 +164,6 @@ KZ_BITMAPLIST* TreeView::createDragImage(HTREEITEM handle) {
         KZImageList_Destroy(list);
         list = nullptr;
     }
-    DeleteDC(context);
     DeleteObject(color);
     DeleteObject(mask);
     return list;
