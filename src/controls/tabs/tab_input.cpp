@@ -40,7 +40,7 @@ void TabControl::tellClick(int32_t code, POINT point) const {
     const bool hasMoved = std::abs(onScreen.x - clicked_.onScreen.x) > GetSystemMetrics(SM_CXDOUBLECLK) ||
                           std::abs(onScreen.y - clicked_.onScreen.y) > GetSystemMetrics(SM_CYDOUBLECLK);
     NMTCSELCHANGE told{{}, -1, hasMoved ? hitTab(point) : clickedNow()};
-    tell(told.header, code);
+    notify(told.header, code);
 }
 
 void TabControl::press(POINT point) {
@@ -114,9 +114,9 @@ void TabControl::setHot(int32_t hot, uint32_t arrow) {
 // ---- keys -----------------------------------------------------------------------------------------------------------
 
 void TabControl::pressKey(int32_t key, intptr_t flags) {
-    if (key == VK_RETURN) tell(NM_RETURN);
+    if (key == VK_RETURN) notify(NM_RETURN);
     NMTCKEYDOWN notification{{}, static_cast<uint16_t>(key), static_cast<uint32_t>(flags)};
-    tell(notification.header, TCN_KEYDOWN);
+    notify(notification.header, TCN_KEYDOWN);
     if (const int32_t next = nextFor(key); next >= 0) select(next, true);
 }
 

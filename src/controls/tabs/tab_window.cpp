@@ -51,7 +51,7 @@ Position positionOf(uint32_t style) {
 }   // namespace
 
 TabControl::TabControl(HWND window, const CREATESTRUCTA& made)
-    : window_(window),
+    : NotifyingControl(window),
       style_(lowHalf(made.style) | ownStyleIn(made.creationData)),
       backgroundColor_(GetSysColor(COLOR_BTNFACE)),
       tabColor_(GetSysColor(COLOR_BTNFACE)),
@@ -100,12 +100,12 @@ intptr_t TabControl::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
 
     case WM_SETFOCUS:
-        tell(NM_SETFOCUS);
+        notify(NM_SETFOCUS);
         focused_ = selected_;
         invalidateSelected();
         return 0;
     case WM_KILLFOCUS:
-        tell(NM_KILLFOCUS);
+        notify(NM_KILLFOCUS);
         focused_ = -1;
         invalidateSelected();
         return 0;
@@ -328,7 +328,7 @@ int32_t TabControl::select(int32_t index, bool tellsParent) {
     NMTCSELCHANGE change{{}, selected_, index};
     if (tellsParent) {
         const intptr_t wanted = isTab(index) ? tab(index).value : 0;
-        if (tell(change.header, TCN_SELCHANGING) == 1 || !IsWindow(window_)) return -1;
+        if (notify(change.header, TCN_SELCHANGING) == 1 || !IsWindow(window_)) return -1;
         if (wanted && !(isTab(index) && tab(index).value == wanted))   // the parent has removed or moved others
             index = static_cast<int32_t>(std::ranges::find(tabs_, wanted, &Tab::value) - tabs_.begin());
         if (index >= count()) return -1;
@@ -337,19 +337,8 @@ int32_t TabControl::select(int32_t index, bool tellsParent) {
     const int32_t before = std::exchange(selected_, index);
     if (GetFocus() == window_) focused_ = index;
     layOut(Reason::selected);
-    if (tellsParent) tell(change.header, TCN_SELCHANGE);
+    if (tellsParent) notify(change.header, TCN_SELCHANGE);
     return before;
-}
-
-intptr_t TabControl::tell(NMHDR& notification, int32_t code) const {
-    const auto id = lowHalf(GetWindowLongA(window_, GWL_ID));
-    notification = {window_, id, code};
-    return SendMessageA(GetParent(window_), WM_NOTIFY, id, reinterpret_cast<intptr_t>(&notification));
-}
-
-void TabControl::tell(int32_t code) const {
-    NMHDR notification;
-    tell(notification, code);
 }
 
 }   // namespace tabs

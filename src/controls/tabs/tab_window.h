@@ -16,9 +16,9 @@
 #include <string_view>
 #include <vector>
 
+#include "controls/notifying_control.h"
 #include "controls/pictures/image_list.h"
 #include "controls/tabs/tab_control.h"
-#include "toolkit/controls/recorded.h"
 #include "toolkit/font.h"
 
 struct NMTTDISPINFOA;
@@ -47,7 +47,7 @@ struct Tab {
     int32_t contentLength() const;
 };
 
-class TabControl : public platform::controls::Recorded<TabControl> {
+class TabControl : public NotifyingControl<TabControl> {
     friend Recorded;
     TabControl(HWND window, const CREATESTRUCTA& made);
     ~TabControl();
@@ -71,8 +71,6 @@ class TabControl : public platform::controls::Recorded<TabControl> {
     void removeImage(int32_t image);
     // The selection before, or -1 when the index has no tab or the parent refuses.
     int32_t select(int32_t index, bool tellsParent);
-    intptr_t tell(NMHDR& notification, int32_t code) const;   // it may end the window
-    void tell(int32_t code) const;
 
     // ---- tab_layout.cpp ----
     enum class Reason : uint8_t { general, scrolled, selected };
@@ -139,7 +137,6 @@ class TabControl : public platform::controls::Recorded<TabControl> {
     void relay(uint32_t message, uintptr_t word, intptr_t value) const;
     void answerTip(NMTTDISPINFOA& question) const;
 
-    const HWND window_;
     uint32_t style_;
     Position position_ = Position::top;
     COLORREF backgroundColor_, tabColor_, textColor_;

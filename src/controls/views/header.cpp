@@ -9,11 +9,11 @@
 #include <utility>
 
 #include "controls/classes.h"
+#include "controls/notifying_control.h"
 #include "controls/views/list_view_items.h"
 #include "platform/module.h"
 #include "toolkit/contexts.h"
 #include "toolkit/controls/control.h"
-#include "toolkit/controls/recorded.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
 #include "toolkit/pictures.h"
@@ -47,9 +47,11 @@ private:
 };
 thread_local Cursors cursors;
 
-class Header : public platform::controls::Recorded<Header> {
+class Header : public NotifyingControl<Header> {
     friend Recorded;
-    Header(HWND window, const CREATESTRUCTA& creation) : window_(window), style_(creation.style) { cursors.use(); }
+    Header(HWND window, const CREATESTRUCTA& creation) : NotifyingControl(window), style_(creation.style) {
+        cursors.use();
+    }
     ~Header() { cursors.leave(); }
 
     struct Heading {
@@ -81,8 +83,7 @@ class Header : public platform::controls::Recorded<Header> {
     int32_t hitTest(HDHITTESTINFO& hit) const;
     void changeStyle();
 
-    void notify(int32_t code) const;
-    intptr_t notify(int32_t code, int32_t index, int32_t button, const HDITEMA* change = nullptr) const;
+    intptr_t notifyItem(int32_t code, int32_t index, int32_t button, const HDITEMA* change = nullptr) const;
     intptr_t notifyWidth(int32_t code, int32_t button, int32_t width) const;
     void press(POINT point, int32_t button, bool twice);
     void move(POINT point);
@@ -96,7 +97,6 @@ class Header : public platform::controls::Recorded<Header> {
     void paint();
     void paintItem(HDC context, int32_t index, const RECT& place);
 
-    const HWND window_;
     uint32_t style_;
     HFONT font_ = usualFont();
     RECT client_;
@@ -175,21 +175,16 @@ int32_t Header::hitTest(HDHITTESTINFO& hit) const {
 
 // ---- what the parent hears ------------------------------------------------------------------------------------------
 
-intptr_t Header::notify(int32_t code, int32_t index, int32_t button, const HDITEMA* change) const {
-    const auto id = static_cast<uint16_t>(GetDlgCtrlID(window_));
-    const NMHEADER told{{window_, id, code}, index, button, change};
-    return SendMessageA(GetParent(window_), WM_NOTIFY, id, reinterpret_cast<intptr_t>(&told));
-}
-
-void Header::notify(int32_t code) const {
-    notify(code, -1, 0);
+intptr_t Header::notifyItem(int32_t code, int32_t index, int32_t button, const HDITEMA* change) const {
+    NMHEADER told{{}, index, button, change};
+    return notify(told.header, code);
 }
 
 intptr_t Header::notifyWidth(int32_t code, int32_t button, int32_t width) const {
     HDITEMA change{};
     change.mask = HDI_WIDTH;
     change.width = width;
-    return notify(code, active_, button, &change);
+    return notifyItem(code, active_, button, &change);
 }
 
 // ---- the mouse ------------------------------------------------------------------------------------------------------
@@ -204,7 +199,7 @@ void Header::press(POINT point, int32_t button, bool twice) {
     const bool isDivider = hit.flags & (HHT_ONDIVIDER | HHT_ONDIVOPEN);
     if (twice) {
         if (button < 2) notify(button ? NM_RDBLCLK : NM_DBLCLK);
-        notify(isDivider ? HDN_DIVIDERDBLCLICKA : HDN_ITEMDBLCLICKA, index, button);
+        notifyItem(isDivider ? HDN_DIVIDERDBLCLICKA : HDN_ITEMDBLCLICKA, index, button);
         if (isDivider) return;
     }
     if (!isItem(index)) return;
@@ -275,12 +270,12 @@ void Header::release(POINT point, int32_t button) {
             notifyWidth(HDN_ITEMCHANGEDA, button, width);
         }
     } else if (isItem(active_) && before == Doing::pressing && style_ & HDS_BUTTONS) {
-        notify(HDN_ITEMCLICKA, active_, button);
+        notifyItem(HDN_ITEMCLICKA, active_, button);
     } else if (isItem(active_) && before == Doing::moving) {
         HDITEMA change{};
         change.mask = HDI_ORDER;
         change.order = gapAt(point.x);
-        if (change.order != active_) notify(HDN_ENDDRAG, active_, button, &change);
+        if (change.order != active_) notifyItem(HDN_ENDDRAG, active_, button, &change);
     }
     if (button < 2) notify(button ? NM_RCLICK : NM_CLICK);
 }

@@ -71,7 +71,7 @@ Record& recordAt(intptr_t value) {
 }   // namespace
 
 ListView::ListView(HWND window, const CREATESTRUCTA& creation)
-    : window_(window),
+    : NotifyingControl(window),
       style_(creation.style),
       background_(GetSysColor(COLOR_WINDOW)),
       textColor_(GetSysColor(COLOR_WINDOWTEXT)),
@@ -92,16 +92,6 @@ ListView::~ListView() {
 }
 
 // ---- what the parent hears ------------------------------------------------------------------------------------------
-
-intptr_t ListView::notify(NMHDR& header, int32_t code) const {
-    header = {window_, static_cast<uint16_t>(GetDlgCtrlID(window_)), code};
-    return SendMessageA(GetParent(window_), WM_NOTIFY, header.id, reinterpret_cast<intptr_t>(&header));
-}
-
-void ListView::notify(int32_t code) const {
-    NMHDR header;
-    notify(header, code);
-}
 
 intptr_t ListView::notifyItem(int32_t code, int32_t index, intptr_t value) const {
     NMLISTVIEW told{};

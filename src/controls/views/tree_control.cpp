@@ -10,7 +10,7 @@ using namespace platform;
 namespace views {
 
 TreeView::TreeView(HWND window, const CREATESTRUCTA& creation)
-    : window_(window),
+    : NotifyingControl(window),
       style_(creation.style & TVS_HASLINES ? creation.style : creation.style & ~(TVS_HASBUTTONS | TVS_LINESATROOT)),
       font_(GetStockObject(ANSI_VAR_FONT)),
       groundColor_(CLR_NONE),
@@ -107,16 +107,6 @@ TVITEMA TreeView::recordOf(const TreeItem* item, uint32_t mask) {
             .selectedImage = item->selectedImage,
             .children = item->children,
             .value = item->value};
-}
-
-intptr_t TreeView::notify(NMHDR& header, int32_t code) const {
-    header = {window_, lowHalf(GetDlgCtrlID(window_)), code};
-    return SendMessageA(GetParent(window_), WM_NOTIFY, header.id, reinterpret_cast<intptr_t>(&header));
-}
-
-intptr_t TreeView::notify(int32_t code) const {
-    NMHDR header;
-    return notify(header, code);
 }
 
 intptr_t TreeView::tell(int32_t code, uint32_t action, const TVITEMA& before, const TVITEMA& now, POINT drag) const {

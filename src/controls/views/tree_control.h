@@ -19,9 +19,9 @@
 
 #include <utility>
 
+#include "controls/notifying_control.h"
 #include "controls/pictures/image_list.h"
 #include "controls/views/tree_items.h"
-#include "toolkit/controls/recorded.h"
 #include "toolkit/typed_name.h"
 
 namespace views {
@@ -29,7 +29,7 @@ namespace views {
 inline constexpr uint32_t search_timer = 1000, edit_timer = 1001;
 inline constexpr uint32_t TVM_EXPANDALL = 0x1164;   // our own. value: an item with all below it, or 0 for all
 
-class TreeView : public platform::controls::Recorded<TreeView> {
+class TreeView : public NotifyingControl<TreeView> {
     friend Recorded;
     TreeView(HWND window, const CREATESTRUCTA& creation);
     ~TreeView();
@@ -48,8 +48,6 @@ class TreeView : public platform::controls::Recorded<TreeView> {
 
     // ---- telling the parent ----
     static TVITEMA recordOf(const TreeItem* item, uint32_t mask = UINT32_MAX);
-    intptr_t notify(NMHDR& header, int32_t code) const;
-    intptr_t notify(int32_t code) const;
     intptr_t tell(int32_t code, uint32_t action, const TVITEMA& before, const TVITEMA& now, POINT drag = {}) const;
     TVITEMA ask(const TreeItem& item, uint32_t wanted, char* buffer = nullptr, int32_t size = 0) const;
     void changeState(TreeItem& item, uint32_t bits, uint32_t state);   // and tells of it
@@ -157,7 +155,6 @@ class TreeView : public platform::controls::Recorded<TreeView> {
     void moveTip(HTREEITEM handle);                                   // to another label; 0: to none
     intptr_t answerTip(NMHDR& header);
 
-    const HWND window_;
     uint32_t style_;
     TreeItems items_;
     TreeItem *selected_ = nullptr, *dropTarget_ = nullptr, *top_ = nullptr;

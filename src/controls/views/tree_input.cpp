@@ -131,8 +131,7 @@ bool TreeView::pressKey(int32_t key, intptr_t flags) {
         isDone = true;
     }
     NMTVKEYDOWN told{{}, static_cast<uint16_t>(key), static_cast<uint32_t>(flags)};
-    told.header = {window_, lowHalf(GetDlgCtrlID(window_)), TVN_KEYDOWN};
-    SendMessageA(GetParent(window_), WM_NOTIFY, told.header.id, reinterpret_cast<intptr_t>(&told));
+    notify(told.header, TVN_KEYDOWN);
     return isDone;
 }
 

@@ -134,10 +134,10 @@ struct NMTVDISPINFOA {
     NMHDR header{};
     TVITEMA item{};
 };
-struct __attribute__((packed)) NMTVKEYDOWN {
+struct NMTVKEYDOWN {
     NMHDR header{};
     uint16_t key;
-    uint32_t flags;   // the value of WM_KEYDOWN
+    uint32_t flags __attribute__((packed));   // the value of WM_KEYDOWN; it follows without a gap
 };
 
 // ---- functions, which work by messages alone ---------------------------------------------------------------------------------
