@@ -11,43 +11,11 @@ namespace list_views {
 
 namespace {
 
-// How many bytes `text` begins with that are `beginning`, but for case; npos when it begins otherwise.
-size_t lengthOfBeginning(std::string_view text, std::string_view beginning) {
-    size_t at = 0;
-    for (size_t each = 0; each < beginning.size();) {
-        if (at >= text.size()) return std::string_view::npos;
-        const platform::Character own = platform::characterIn(text, at), other = platform::characterIn(beginning, each);
-        if (own.code != other.code && platform::lowerCode(own.code) != platform::lowerCode(other.code))
-            return std::string_view::npos;
-        at += own.size;
-        each += other.size;
-    }
-    return at;
-}
-
 int32_t distance(POINT a, POINT b) {
     return std::abs(a.x - b.x) + std::abs(a.y - b.y);
 }
 POINT cornerOf(const RECT& place) {
     return {place.left, place.top};
-}
-
-// Whatever `isBefore` answers, each item comes out once: a script may contradict itself.
-template <class Each, class IsBefore>
-void mergeSort(std::vector<Each>& all, IsBefore isBefore) {
-    std::vector<Each> merged(all.size());
-    for (size_t length = 1; length < all.size(); length *= 2) {
-        for (size_t first = 0; first < all.size(); first += 2 * length) {
-            const size_t middle = std::min(first + length, all.size()), end = std::min(middle + length, all.size());
-            size_t left = first, right = middle;
-            const bool isSorted = middle == end || !isBefore(all[middle], all[middle - 1]);
-            for (size_t out = first; out < end; ++out) {
-                const bool takesRight = !isSorted && right < end && (left == middle || isBefore(all[right], all[left]));
-                merged[out] = all[takesRight || left == middle ? right++ : left++];
-            }
-        }
-        all.swap(merged);
-    }
 }
 
 }   // namespace
@@ -60,14 +28,6 @@ int32_t copyText(char* room, int32_t capacity, const char* text) {
     std::memmove(room, text, copied);
     room[copied] = '\0';
     return static_cast<int32_t>(copied);
-}
-
-bool isSameText(std::string_view a, std::string_view b) {
-    return lengthOfBeginning(a, b) == a.size();
-}
-
-bool beginsWith(std::string_view text, std::string_view beginning) {
-    return lengthOfBeginning(text, beginning) != std::string_view::npos;
 }
 
 // ---- texts ----------------------------------------------------------------------------------------------------------
@@ -334,7 +294,7 @@ void ListView::sort(SortRecord& by) {
     all.reserve(items_.size());
     for (int32_t index = 0; index < count(); ++index) all.push_back({item(index).value, index});
     const uint32_t generation = generation_;
-    mergeSort(all, [&](const Sorted& a, const Sorted& b) {
+    views::mergeSort(all, [&](const Sorted& a, const Sorted& b) {
         by.first = a.index;
         by.second = b.index;
         return generation_ == generation && by.compare(a.value, b.value, by.sortValue) < 0;

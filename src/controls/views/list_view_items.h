@@ -12,10 +12,14 @@
 #include <utility>
 #include <vector>
 
+#include "controls/views/items.h"
 #include "controls/views/list_view.h"
 #include "toolkit/drawing.h"
 
 namespace list_views {
+
+using views::beginsWith;
+using views::isSameText;
 
 // The control's own copy of a text, nothing, or a note that the parent has it.
 class Label {
@@ -89,10 +93,6 @@ struct Places {   // of one item, in the content
     RECT icon, label, state;
     RECT all() const { return icon.with(label).with(state); }
 };
-
-// Without regard to case, in every language.
-bool isSameText(std::string_view a, std::string_view b);
-bool beginsWith(std::string_view text, std::string_view beginning);
 
 // Into a caller's room, ending after a whole character. Returns the length.
 int32_t copyText(char* room, int32_t capacity, const char* text);

@@ -1,6 +1,7 @@
 #include "controls/views/tree_control.h"
 
 #include "controls/classes.h"
+#include "controls/views/items.h"
 #include "platform/text.h"
 #include "toolkit/leaving.h"
 #include "toolkit/look.h"
@@ -421,28 +422,6 @@ HTREEITEM TreeView::neighbour(uintptr_t way, HTREEITEM handle) const {
 
 // ---- sorting ------------------------------------------------------------------------------------------------------------------------------
 
-namespace {
-
-// A program's comparison may contradict itself, so nothing here relies on what it answered before.
-template <class Entry, class IsAfter>
-void mergeSort(std::vector<Entry>& list, IsAfter isAfter) {
-    const size_t size = list.size();
-    std::vector<Entry> merged(size);
-    for (size_t run = 1; run < size; run *= 2) {
-        for (size_t from = 0; from < size; from += 2 * run) {
-            const size_t middle = std::min(from + run, size), end = std::min(middle + run, size);
-            size_t left = from, right = middle;
-            for (size_t out = from; out < end; ++out) {
-                const bool takesLeft = left < middle && (right == end || !isAfter(list[left], list[right]));
-                merged[out] = std::move(list[takesLeft ? left++ : right++]);
-            }
-        }
-        list.swap(merged);
-    }
-}
-
-}   // namespace
-
 bool TreeView::sort(const TVSORTCB& order) {
     TreeItem* parent = parentItem(order.parent);
     if (!parent) return false;
@@ -456,9 +435,9 @@ bool TreeView::sort(const TVSORTCB& order) {
     std::vector<Entry> entries;
     for (const TreeItem* each = parent->first; each; each = each->next)
         entries.push_back({each->handle, order.compare ? "" : labelOf(*each)});
-    mergeSort(entries, [&](const Entry& a, const Entry& b) {
-        if (!order.compare) return lstrcmpiA(a.label.c_str(), b.label.c_str()) > 0;
-        const TreeItem *first = itemOf(a.handle), *second = itemOf(b.handle);   // it may delete items
+    mergeSort(entries, [&](const Entry& later, const Entry& earlier) {
+        if (!order.compare) return lstrcmpiA(earlier.label.c_str(), later.label.c_str()) > 0;
+        const TreeItem *first = itemOf(earlier.handle), *second = itemOf(later.handle);   // it may delete items
         return first && second && order.compare(first->value, second->value, order.value) > 0;
     });
 

@@ -1,5 +1,6 @@
 // Keys and the mouse in a tree, and finding an item by typing how its label begins.
 
+#include "controls/views/items.h"
 #include "controls/views/tree_control.h"
 #include "platform/text.h"
 #include "toolkit/input.h"
@@ -14,16 +15,6 @@ namespace {
 
 constexpr uint32_t typing_pause = 2000, edit_delay = 500;
 constexpr int32_t drag_distance = 4;
-
-bool beginsWith(const char* label, const char* beginning) {   // without regard to case
-    while (*beginning) {
-        const Character own = characterAt(label), wanted = characterAt(beginning);
-        if (!own.code || lowerCode(own.code) != lowerCode(wanted.code)) return false;
-        label += own.size;
-        beginning += wanted.size;
-    }
-    return true;
-}
 
 }   // namespace
 
@@ -152,8 +143,7 @@ TypedName::Find TreeView::finder() const {
         const auto findFrom = [&](const TreeItem* item, const TreeItem* end) -> intptr_t {
             for (; item && item != end; item = items_.nextShown(item)) {
                 const char* const label = labelOf(*item);
-                if (beginsWith(label, text.c_str()) && (!isWhole || beginsWith(text.c_str(), label)))
-                    return item->handle;
+                if (isWhole ? isSameText(label, text) : beginsWith(label, text)) return item->handle;
             }
             return -1;
         };
