@@ -45,7 +45,6 @@ private:
     bool changesByPerson() const { return !(platform::styleOf(window_) & LBS_NOSEL); }
     CheckItem* itemAt(uintptr_t index) const;
     std::vector<int32_t> selected() const;
-    std::string textOf(uintptr_t index) const;
 
     intptr_t add(uint32_t message, uintptr_t word, intptr_t value);
     void showWidth(int32_t widest);   // so that the items can be scrolled to their ends
@@ -71,13 +70,6 @@ std::vector<int32_t> CheckList::selected() const {
     std::vector<int32_t> items(static_cast<size_t>(std::max<intptr_t>(pass(LB_GETSELCOUNT), 0)));
     pass(LB_GETSELITEMS, items.size(), reinterpret_cast<intptr_t>(items.data()));
     return items;
-}
-
-std::string CheckList::textOf(uintptr_t index) const {
-    std::string text(static_cast<size_t>(std::max<intptr_t>(pass(LB_GETTEXTLEN, index), 0)) + 1, '\0');
-    pass(LB_GETTEXT, index, reinterpret_cast<intptr_t>(text.data()));
-    text.pop_back();
-    return text;
 }
 
 int32_t CheckList::widthOf(const char* text) const {
@@ -146,7 +138,7 @@ void CheckList::drawText(const DRAWITEMSTRUCT& drawn, const RECT& place) const {
     SetBkMode(drawn.context, TRANSPARENT);
     SetTextColor(drawn.context, GetSysColor(ink));
     RECT line = place.grownBy(-3, 0);
-    const std::string text = textOf(drawn.itemId);
+    const std::string text = platform::controls::textOfItem(window_, drawn.itemId);
     DrawTextA(drawn.context, text.c_str(), static_cast<int32_t>(text.size()), &line,
               DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
     RestoreDC(drawn.context, saved);

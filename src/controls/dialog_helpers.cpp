@@ -10,6 +10,8 @@
 #include "platform/global.h"
 #include "platform/lasting.h"
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
+#include "toolkit/controls/control.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/message.h"
 #include "toolkit/parameters.h"
@@ -106,25 +108,13 @@ int32_t shIsStringInListBox(HWND list, const char* text, int32_t, int32_t) {
 
 void shSetListHorzExt(STG_CONTEXT*, HWND list) {
     withinMemory(0, [&] {
-        const HDC context = GetDC(list);
-        const auto font = static_cast<HFONT>(SendMessageA(list, WM_GETFONT, 0, 0));
-        const HGDIOBJ before = font ? SelectObject(context, font) : 0;
-        TEXTMETRICA metrics{};
-        GetTextMetricsA(context, &metrics);
+        const platform::Measuring context(list, static_cast<HFONT>(SendMessageA(list, WM_GETFONT, 0, 0)));
         int32_t widest = 0;
         const intptr_t count = SendMessageA(list, LB_GETCOUNT, 0, 0);
-        for (intptr_t i = 0; i < count; ++i) {
-            const auto item = static_cast<uintptr_t>(i);
-            std::string text(static_cast<size_t>(std::max<intptr_t>(SendMessageA(list, LB_GETTEXTLEN, item, 0), 0)) + 1,
-                             0);
-            SendMessageA(list, LB_GETTEXT, item, reinterpret_cast<intptr_t>(text.data()));
-            SIZE size{};
-            GetTextExtentPoint32A(context, text.data(), static_cast<int32_t>(text.size()) - 1, &size);
-            widest = std::max(widest, size.cx);
-        }
-        if (before) SelectObject(context, before);
-        ReleaseDC(list, context);
-        SendMessageA(list, LB_SETHORIZONTALEXTENT, static_cast<uintptr_t>(widest + metrics.averageWidth), 0);
+        for (intptr_t i = 0; i < count; ++i)
+            widest = std::max(widest, platform::sizeOfLine(context, platform::controls::textOfItem(list, i)).cx);
+        SendMessageA(list, LB_SETHORIZONTALEXTENT,
+                     static_cast<uintptr_t>(widest + platform::metricsOf(context).averageWidth), 0);
         return 0;
     });
 }

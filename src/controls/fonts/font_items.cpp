@@ -26,16 +26,6 @@ void drawSign(HDC context, POINT corner, uint16_t number, COLORREF ground, COLOR
     DeleteObject(sign);
 }
 
-std::string textOf(const DRAWITEMSTRUCT& item) {
-    const bool isCombo = item.controlType == ODT_COMBOBOX;
-    const intptr_t length = SendMessageA(item.window, isCombo ? CB_GETLBTEXTLEN : LB_GETTEXTLEN, item.itemId, 0);
-    std::string text(static_cast<size_t>(std::max<intptr_t>(length, 0)) + 1, '\0');
-    SendMessageA(item.window, isCombo ? CB_GETLBTEXT : LB_GETTEXT, item.itemId,
-                 reinterpret_cast<intptr_t>(text.data()));
-    text.pop_back();
-    return text;
-}
-
 }   // namespace
 
 void shFontMeasureItem(MEASUREITEMSTRUCT* item, int32_t averageWidth, int32_t height) {
@@ -52,7 +42,7 @@ int32_t shFontDrawItem(SH_FONTLIST* list, const DRAWITEMSTRUCT* item) {
         const int32_t ground = isSelected ? COLOR_HIGHLIGHT : COLOR_WINDOW;
         const COLORREF ink = GetSysColor(isSelected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT);
         const RECT& box = item->place;
-        const std::string text = textOf(*item);
+        const std::string text = platform::controls::textOfItem(item->window, place, item->controlType == ODT_COMBOBOX);
         FillRect(item->context, &box, GetSysColorBrush(ground));
         const int32_t saved = SaveDC(item->context);
         SetBkMode(item->context, TRANSPARENT);

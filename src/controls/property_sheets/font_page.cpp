@@ -206,12 +206,7 @@ void begin(HWND page, KZ_FONTSHEET& sheet) {
 void hear(HWND page, const FontPage& shown, int32_t control, uint16_t notification) {
     const auto take = [&](int32_t list, int32_t field) {
         const int32_t selected = selectionOf(page, list, LB_GETCURSEL);
-        if (selected < 0) return;
-        const intptr_t length = SendDlgItemMessageA(page, list, LB_GETTEXTLEN, static_cast<uintptr_t>(selected), 0);
-        std::string text(static_cast<size_t>(std::max<intptr_t>(0, length)) + 1, '\0');
-        SendDlgItemMessageA(page, list, LB_GETTEXT, static_cast<uintptr_t>(selected),
-                            reinterpret_cast<intptr_t>(text.data()));
-        show(page, field, text.c_str());
+        if (selected >= 0) show(page, field, platform::controls::textOfItem(GetDlgItem(page, list), selected).c_str());
     };
     switch (control) {
     case face_list:
@@ -255,14 +250,12 @@ void drawText(const DRAWITEMSTRUCT& item) {
     const bool isSelected = item.state & ODS_SELECTED;
     FillRect(item.context, &item.place, GetSysColorBrush(isSelected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
     if (static_cast<int32_t>(item.itemId) >= 0) {
-        char text[100] = "";
-        if (SendMessageA(item.window, LB_GETTEXTLEN, item.itemId, 0) < static_cast<intptr_t>(sizeof text))
-            SendMessageA(item.window, LB_GETTEXT, item.itemId, reinterpret_cast<intptr_t>(text));
         SetBkMode(item.context, TRANSPARENT);
         SetTextColor(item.context, GetSysColor(isSelected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
         RECT place = item.place;
         place.left += 2;
-        DrawTextA(item.context, text, -1, &place, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+        DrawTextA(item.context, platform::controls::textOfItem(item.window, item.itemId).c_str(), -1, &place,
+                  DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
     }
     if (item.state & ODS_FOCUS) DrawFocusRect(item.context, &item.place);
 }

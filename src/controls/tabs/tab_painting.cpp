@@ -152,20 +152,10 @@ void TabControl::drawSelected(HDC context) const {
 }
 
 void TabControl::letParentDraw(HDC context, int32_t index, const RECT& face) const {
-    const auto id = lowHalf(GetWindowLongA(window_, GWL_ID));
     const Tab& drawn = tab(index);
     const uint32_t state = (index == selected_ ? ODS_SELECTED : 0) | (index == focused_ ? ODS_FOCUS : 0) |
                            (drawn.isDisabled ? ODS_DISABLED : 0);
-    const DRAWITEMSTRUCT request{.controlType = ODT_TAB,
-                                 .controlId = id,
-                                 .itemId = static_cast<uint32_t>(index),
-                                 .action = 0,
-                                 .state = state,
-                                 .window = window_,
-                                 .context = context,
-                                 .place = face,
-                                 .itemData = static_cast<uintptr_t>(drawn.value)};
-    SendMessageA(GetParent(window_), WM_DRAWITEM, id, reinterpret_cast<intptr_t>(&request));
+    controls::drawByParent(window_, context, face, ODT_TAB, state, 0, index, static_cast<uintptr_t>(drawn.value));
 }
 
 void TabControl::drawContent(HDC context, int32_t index, COLORREF ground) const {

@@ -327,18 +327,9 @@ void Header::paint() {
 void Header::paintItem(HDC context, int32_t index, const RECT& place) {
     const bool isPressed = showsPressed_ && index == active_, isOver = index == over_ && doing_ == Doing::nothing;
     if (const Heading& own = item(index); own.format & HDF_OWNERDRAW) {
-        const auto id = static_cast<uint32_t>(GetDlgCtrlID(window_)) & UINT16_MAX;
-        const DRAWITEMSTRUCT drawn{.controlType = ODT_HEADER,
-                                   .controlId = id,
-                                   .itemId = static_cast<uint32_t>(index),
-                                   .action = ODA_DRAWENTIRE,
-                                   .state = showsPressed_ ? ODS_SELECTED : 0,
-                                   .window = window_,
-                                   .context = context,
-                                   .place = place,
-                                   .itemData = static_cast<uintptr_t>(own.value)};
-        SendMessageA(GetParent(window_), WM_DRAWITEM, id, reinterpret_cast<intptr_t>(&drawn));
-        return;
+        const uint32_t state = showsPressed_ ? ODS_SELECTED : 0;
+        return platform::controls::drawByParent(window_, context, place, ODT_HEADER, state, ODA_DRAWENTIRE, index,
+                                                static_cast<uintptr_t>(own.value));
     }
     const int32_t ground = isPressed ? platform::pressed_shade : isOver ? platform::over_shade : COLOR_BTNFACE;
     const RECT below{place.left, place.bottom - 1, place.right, place.bottom},
