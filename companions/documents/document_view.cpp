@@ -215,9 +215,7 @@ void Document::copySelection() {
 
 // What was copied here has more than its text, and the office still knows it.
 void Document::paste() {
-    if (!OpenClipboard(0)) return;
-    const std::string text = platform::takeClipboardText();
-    CloseClipboard();
+    const std::string text = platform::readClipboardText();
     if (text.empty()) return;
     if (text == copied_)
         tell({Kind::command}, ".uno:Paste");

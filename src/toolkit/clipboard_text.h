@@ -21,6 +21,13 @@ inline std::string takeClipboardText(uint32_t format = CF_TEXT) {   // empty for
     return text;
 }
 
+inline std::string readClipboardText(HWND window = 0) {   // opens it for that
+    if (!OpenClipboard(window)) return {};
+    std::string text = takeClipboardText();
+    CloseClipboard();
+    return text;
+}
+
 inline bool putClipboardText(std::string_view text, uint32_t format = CF_TEXT) {
     const HGLOBAL block = blockWith(std::string(text) + '\0');
     if (block && SetClipboardData(format, block)) return true;

@@ -402,9 +402,7 @@ void release(Presentation& presentation, POINT point) {
 // Something else has taken the mouse, which ends the drag without a click. The mouse of a script's drag comes back so, too.
 void loseMouse(Presentation& presentation) {
     const Drag ended = std::exchange(drag, {});
-    POINT now;
-    GetCursorPos(&now);
-    const POINT before = ended.target.onScreen;
+    const POINT now = platform::pointerPlace(), before = ended.target.onScreen;
     if (ended.kind == Drag::selected && std::abs(now.x - before.x) <= drag_begins &&
         std::abs(now.y - before.y) <= drag_begins)
         clickInstead(presentation, ended);

@@ -106,10 +106,7 @@ std::string nameOfBand(const Presentation& presentation, uint32_t band) {
 
 Under underPointer(Presentation& presentation) {
     if (!presentation.window) return {};
-    POINT point;
-    GetCursorPos(&point);
-    ScreenToClient(presentation.window, &point);
-    return partAt(presentation, point);
+    return partAt(presentation, platform::mapped(platform::pointerPlace(), 0, presentation.window));
 }
 
 Under partAt(Presentation& presentation, POINT point) {

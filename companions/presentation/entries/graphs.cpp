@@ -463,12 +463,8 @@ GRAPH_FUNCTION(fngrClipboard, type_long) {   // a picture
 
 GRAPH_FUNCTION(fngrObjectAtPointer, type_graph_spot) {   // (ref series, ref number)
     OT_REFPAK *const series = call.variable(), *const number = call.variable();
-    POINT point;
-    GetCursorPos(&point);
-    if (call.window()) ScreenToClient(call.window(), &point);
-    const HDC context = GetDC(call.window());
-    const graphs::Mark mark = markAt(call, context, point);
-    ReleaseDC(call.window(), context);
+    const POINT point = platform::mapped(platform::pointerPlace(), 0, call.window());
+    const graphs::Mark mark = markAt(call, platform::WindowContext(call.window()), point);
     if (series) ot_assign_ref_int(session, series, static_cast<int16_t>(mark.seriesNumber), 0);
     if (number) ot_assign_ref_long(session, number, static_cast<int32_t>(mark.valueNumber), 0);
     return giveItem(session, mark.kind, type_graph_spot);

@@ -74,7 +74,7 @@ int64_t importGraphFile(Graph& graph, const char* file) {
     return failure ? failure : import(graph, text, separatorOf(file, text, {}, 2));
 }
 int64_t importGraphClipboard(Graph& graph) {
-    return import(graph, clipboardText(0), '\t');
+    return import(graph, platform::readClipboardText(), '\t');
 }
 
 // A table with a column for each series, written as the rows of a presentation are.

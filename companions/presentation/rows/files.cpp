@@ -240,16 +240,8 @@ int64_t importFile(Presentation& presentation, const char* file, const ImportRan
     return importText(presentation, text, separatorOf(file, text, range, columns), range);
 }
 
-std::string clipboardText(HWND window) {
-    std::string text;
-    if (!OpenClipboard(window)) return text;
-    text = platform::takeClipboardText();
-    CloseClipboard();
-    return text;
-}
-
 int64_t importClipboard(Presentation& presentation, const ImportRange& range) {
-    return importText(presentation, clipboardText(presentation.window), '\t', range);
+    return importText(presentation, platform::readClipboardText(presentation.window), '\t', range);
 }
 
 }   // namespace presentation

@@ -27,7 +27,6 @@ int64_t importFile(Presentation& presentation, const char* file, const ImportRan
 // 0, or why there is no text. It comes in UTF-8, whatever the file has.
 int64_t readText(const char* file, std::string& text);
 int64_t importClipboard(Presentation& presentation, const ImportRange& range);
-std::string clipboardText(HWND window);
 // Between its fields; `columns` are as many as a line has to have.
 char separatorOf(const std::string& file, std::string_view text, const ImportRange& range, uint32_t columns);
 inline constexpr int64_t import_nothing = -1, import_not_opened = -5, import_bad_value = -4;

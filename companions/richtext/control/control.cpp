@@ -298,13 +298,9 @@ intptr_t Control::answer(uint32_t message, uintptr_t word, intptr_t value) {
         if (!editor_->settings.hasMenu) return DefWindowProcA(window_, message, word, value);
         openMenu(point);
         return 0;
-    case WM_TIMER: {   // the mouse rests outside while text is selected
-        POINT mouse;
-        GetCursorPos(&mouse);
-        ScreenToClient(window_, &mouse);
-        dragMouse(mouse);
+    case WM_TIMER:   // the mouse rests outside while text is selected
+        dragMouse(platform::mapped(platform::pointerPlace(), 0, window_));
         return 0;
-    }
     case WM_MOUSEWHEEL: {
         turned_ += static_cast<int16_t>(platform::highHalf(static_cast<intptr_t>(word)));
         const int32_t steps = turned_ / WHEEL_DELTA;
@@ -313,9 +309,7 @@ intptr_t Control::answer(uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
     }
     case WM_SETCURSOR: {
-        POINT mouse;
-        GetCursorPos(&mouse);
-        ScreenToClient(window_, &mouse);
+        const POINT mouse = platform::mapped(platform::pointerPlace(), 0, window_);
         if (DefWindowProcA(window_, message, word, value)) return 1;   // the application has one for it
         if (platform::lowHalf(value) != HTCLIENT || static_cast<HWND>(word) != window_) return 0;
         SetCursor(platform::systemCursor(parts_.text.contains(mouse) && !preview_ ? IDC_IBEAM : IDC_ARROW));

@@ -348,9 +348,7 @@ void MaskedEdit::pasteOverPart(const Letters& keys) {
 }
 
 void MaskedEdit::paste() {
-    if (!OpenClipboard(window_)) return;
-    const std::string copied = platform::takeClipboardText();
-    CloseClipboard();
+    const std::string copied = platform::readClipboardText(window_);
     if (copied.empty()) return;
     const CodeTable::Code* const code = usesCodes_ ? codes_.withDisplay(copied) : nullptr;
     if (!usesCodes_ && isPartSelected()) return pasteOverPart(withoutBlanks(lettersOf(copied)).substr(0, most_keys));

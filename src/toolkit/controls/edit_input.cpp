@@ -174,9 +174,8 @@ void Edit::copy() const {
 }
 
 void Edit::paste() {
-    if (is(ES_READONLY) || !OpenClipboard(window_)) return;
-    const std::string pasted = takeClipboardText();
-    CloseClipboard();
+    if (is(ES_READONLY)) return;
+    const std::string pasted = readClipboardText(window_);
     if (!pasted.empty()) replaceSelection(pasted, Source::pasted);
 }
 
