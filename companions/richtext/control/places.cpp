@@ -11,14 +11,13 @@ namespace {
 struct LineText {
     uint32_t paragraph;
     uint32_t from, to;   // without blanks that a wrapped line leaves
-    bool endsParagraph;
 };
 
 LineText lineNumbered(Editor& editor, int32_t number) {
     StoryLayout& lines = editor.lines();
     const auto [paragraph, index] = lines.lineNumbered(static_cast<size_t>(number) - 1);
     const Line& line = lines[paragraph].lines[index];
-    return {static_cast<uint32_t>(paragraph), line.from, line.to, index + 1 == lines[paragraph].lines.size()};
+    return {static_cast<uint32_t>(paragraph), line.from, line.to};
 }
 
 struct Step {
