@@ -469,16 +469,6 @@ bool Document::isAhead() {
     return saved.type == VT_BOOL && !saved.boolean;
 }
 
-HRESULT Document::GetTypeInfoCount(uint32_t* out) {
-    if (out) *out = 0;
-    return out ? S_OK : E_INVALIDARG;
-}
-
-HRESULT Document::GetTypeInfo(uint32_t, LCID, ITypeInfo** out) {
-    if (out) *out = nullptr;
-    return E_NOTIMPL;
-}
-
 HRESULT Document::GetIDsOfNames(const GUID& reserved, const char16_t* const* names, uint32_t count, LCID language,
                                 DISPID* out) {
     const Counted<IOleObject> held(this);

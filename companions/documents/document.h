@@ -22,7 +22,7 @@
 #include "own_window.h"
 #include "running.h"
 #include "toolkit/embedding.h"
-#include "velmorandine/counted.h"
+#include "velmorandine/automation_objects.h"
 
 namespace documents {
 
@@ -30,7 +30,8 @@ using automation::Counted;
 
 class Document final
     : public automation::CountedObject<Document, IOleObject, IPersistStorage, IPersistFile, IDataObject, IViewObject,
-                                       IOleInPlaceObject, IOleInPlaceActiveObject, IOleItemContainer, IDispatch>,
+                                       IOleInPlaceObject, IOleInPlaceActiveObject, IOleItemContainer,
+                                       automation::Undescribed>,
       private Listener {
 public:
     explicit Document(bool isSheet) : isSheet_(isSheet) {}
@@ -111,8 +112,6 @@ public:
     HRESULT IsRunning(const char16_t*) override { return E_NOTIMPL; }
 
     // Of the workbook or the letter, as scripts know them.
-    HRESULT GetTypeInfoCount(uint32_t* out) override;
-    HRESULT GetTypeInfo(uint32_t index, LCID language, ITypeInfo** out) override;
     HRESULT GetIDsOfNames(const GUID& reserved, const char16_t* const* names, uint32_t count, LCID language,
                           DISPID* out) override;
     HRESULT Invoke(DISPID member, const GUID& reserved, LCID language, uint16_t flags, DISPPARAMS* arguments,

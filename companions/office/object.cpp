@@ -16,16 +16,6 @@ HRESULT Object::QueryInterface(const GUID& id, void** out) {
     return result == E_NOINTERFACE && !office_->isRunning() ? RPC_E_SERVER_DIED : result;
 }
 
-HRESULT Object::GetTypeInfoCount(uint32_t* out) {
-    if (out) *out = 0;
-    return out ? S_OK : E_INVALIDARG;
-}
-
-HRESULT Object::GetTypeInfo(uint32_t, LCID, ITypeInfo** out) {
-    if (out) *out = nullptr;
-    return E_NOTIMPL;
-}
-
 HRESULT Object::GetClassID(GUID* out) {
     if (out) *out = {};
     return E_NOTIMPL;

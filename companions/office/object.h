@@ -14,7 +14,7 @@ public:
     virtual const Reference<uno::XInterface>& target() const = 0;
 };
 
-class Object final : public automation::CountedObject<Object, IDispatch, IPersistFile, OfficeObject> {
+class Object final : public automation::CountedObject<Object, automation::Undescribed, IPersistFile, OfficeObject> {
 public:
     Object(std::shared_ptr<Office> office, const Reference<uno::XInterface>& target,
            const Reference<uno::XInterface>& from = {}, sal_Int32 number = 0)
@@ -26,8 +26,6 @@ public:
 
     HRESULT QueryInterface(const GUID& id, void** out) override;
 
-    HRESULT GetTypeInfoCount(uint32_t* out) override;
-    HRESULT GetTypeInfo(uint32_t index, LCID language, ITypeInfo** out) override;
     HRESULT GetIDsOfNames(const GUID& reserved, const char16_t* const* names, uint32_t count, LCID language,
                           DISPID* out) override;
     HRESULT Invoke(DISPID member, const GUID& reserved, LCID language, uint16_t flags, DISPPARAMS* arguments,

@@ -433,9 +433,8 @@ constexpr Member property(const char* name) {
     return {name, nullptr, &Read::call, &Caller<put, decltype(put)>::call, 0, false, &Read::signature};
 }
 
-// An object whose class has a function `members`. It begins with one reference. Further interfaces have an `id`.
-template <class Self, class... Others>
-class Automated : public CountedObject<Self, IDispatch, Others...> {
+// An object that scripts find their way in by names alone.
+class Undescribed : public IDispatch {
 public:
     HRESULT GetTypeInfoCount(uint32_t* out) override {
         if (out) *out = 0;
@@ -445,6 +444,12 @@ public:
         if (out) *out = nullptr;
         return E_NOTIMPL;
     }
+};
+
+// An object whose class has a function `members`. It begins with one reference. Further interfaces have an `id`.
+template <class Self, class... Others>
+class Automated : public CountedObject<Self, Undescribed, Others...> {
+public:
     HRESULT GetIDsOfNames(const GUID& reserved, const char16_t* const* names, uint32_t count, LCID,
                           DISPID* out) override {
         if (reserved != IID_NULL) return DISP_E_UNKNOWNINTERFACE;
