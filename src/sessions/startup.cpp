@@ -115,7 +115,7 @@ ob_group_class_id startup::ob_init_executable_from_entry(obThis* session, const 
 
     if (!mayTrace) session->runtime_flags |= runtime_no_traces;
     ob_set_liblist(session, pointersTo(libraries).data(), static_cast<int32_t>(libraries.size()));
-    if (groupCount && session->loader) session->loader->InitGroupTable(session, groups, groupCount);
+    if (groupCount && session->loader) session->loader->InitGroupTable(session, path, groups, groupCount);
     if (!openSystemClasses(session)) return failToStart(session, error_no_system_classes, "");
 
     uint16_t id = ob_find_group_slot(session, path, application.c_str());

@@ -78,6 +78,13 @@ rm -r shared
 wait $!
 [ "$(shared/shop.exe)$(shared/till.exe)" = 77 ]
 
+# Who asks about the classes of an executable hears what the library says that is delivered beside it.
+cp -r "$here/../../samples/"{declares,profile} .
+"$kz" build profile -o built/profile >output
+for file in kzd exe; do "$kz" run declares insert "$PWD/built/profile.$file" >$file; done
+grep -q 'ref entry entries' exe
+diff kzd exe
+
 # Another version of the run time takes the place of the old one, whichever file was written later.
 echo >>built/vezuv80.dll
 "$kz" build demo -o built/demo >output 2>&1

@@ -21,6 +21,7 @@
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
+#include "objmgr/groups/link.h"
 #include "objmgr/library/library.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_state.h"
@@ -114,6 +115,7 @@ void setAside(OB_GROUP_REF& reference) {
 // Makes a group that was read the one of its reference, and completes it. The reference has no group afterwards when an
 // ancestor is missing.
 void take(obThis* session, OB_GROUP_REF& reference, OB_GROUP* group, int32_t state, int32_t lock) {
+    if (!isTypedef(group) && reference.library != session->loader->linked) ob_unlink_group(session, group);
     setAside(reference);
     const auto id = static_cast<uint32_t>(reference.id);
     if (id < session->group_count)
@@ -447,13 +449,14 @@ void GroupLoader::ShareTypedefGroup(obThis* session, OB_GROUP* group, const char
 
 // ---- the whole table
 
-HRESULT GroupLoader::InitGroupTable(obThis* session, const char* names, uint32_t count) {
+HRESULT GroupLoader::InitGroupTable(obThis* session, const char* executable, const char* names, uint32_t count) {
     auto* first = static_cast<OB_LIBLIST_NODE*>(shlist_get_first(session->liblist));
     if (!first || session->shares_groups) return E_FAIL;
     for (uint32_t id = 0; id < session->group_count; ++id) ob_clear_group_slot(session, session->groups, id);
     return underLock([&]() -> HRESULT {
         OB_LOADER_LIBRARY* library = nullptr;
         HRESULT result = GetLibrary(first->name, &library, 1);
+        if (result >= 0) result = GetLibrary(executable, &linked, 1);
         if (result < 0) return result;
         kzstg_fee(session->heap, std::exchange(session->groups, nullptr));
         session->group_count = 0;
