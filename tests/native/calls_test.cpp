@@ -122,6 +122,11 @@ public function string Outside ()
       told += " " + Left(problem.GetText(), 7)
    end try
    try
+      following(-3)
+   catch (RuntimeError greedy)
+      told += " " + Left(greedy.GetText(), 12)
+   end try
+   try
       following(-2)
    catch (RuntimeError other)
       told += " " + Left(other.GetText(), 12)
@@ -545,11 +550,17 @@ TEST_F(NativeCalls, LeaveWhatAFieldHasToTheCollector) {
     EXPECT_EQ(read(result.get()), "Anna is free");   // by its destructor
 }
 
-// Modules have functions that scripts call with numbers, and that may call scripts themselves.
+// Modules have functions that scripts call with numbers, and that may call scripts themselves. The application's own file
+// declares them, whether the session names it or not.
 TEST_F(NativeCalls, ComeBackThroughAModule) {
-    for (int i = 0; i < 3; ++i) {
+    Counted<IKZISession> nameless;
+    Counted<IKZIInstance> theirs;
+    ASSERT_EQ(CreateKZISession(nullptr, text(compiledLibrary()).get(), session_pcode, nullptr, nameless.out()), 0);
+    ASSERT_EQ(nameless->CreateInstance(text("n_account").get(), theirs.out()), 0);
+    for (const Counted<IKZIInstance>& each : {theirs, instance, instance}) {
+        instance = each;
         ASSERT_EQ(call("outside", {}), 0) << read(message.get());
-        EXPECT_EQ(read(result.get()), "1000 5 10 -1 null below 0 The function 2");
+        EXPECT_EQ(read(result.get()), "1000 5 10 -1 null below 0 std::bad_all The function 2");
     }
     obThis* runtime = nullptr;
     session->GetRuntime(&runtime);

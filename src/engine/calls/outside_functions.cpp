@@ -153,8 +153,6 @@ int32_t outside_functions::callModule(obThis* session, int32_t argumentCount, OB
     const CalledFunction called{session, {}, function};
     const platform::OthersCode running(describeCrash, &called);
     return function(session, argumentCount);
-} catch (const std::bad_alloc&) {
-    throw;
 } catch (const std::exception& fault) {
     return tellFault(session, fault.what());
 } catch (const abi::__forced_unwind&) {   // the thread ends

@@ -1,5 +1,6 @@
 // Functions for scripts: one that works alone, and one that calls the object back which has called it.
 
+#include <new>
 #include <stdexcept>
 
 #include "velmorandine/modules.h"
@@ -20,6 +21,7 @@ KZ_API int32_t following(obThis* session, int32_t) {
     int32_t null;
     const int32_t number = ot_get_longarg(session, &null);
     if (number == -2) throw number;
+    if (number == -3) throw std::bad_alloc();
     if (number < 0) throw std::runtime_error("below 0");
     return null ? (ot_set_null_return_val(session, type_long), 1) : give(session, number + 1);
 }
