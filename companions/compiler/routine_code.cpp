@@ -142,8 +142,8 @@ void RoutineCode::declareArguments(const Prototype& head) {
 }
 
 ValuePtr RoutineCode::hidden(const ValueType& type) {
-    // No name of the source has a blank.
-    return checker_.variable({}, declare({}, " " + std::to_string(++hiddenCount_), type));
+    // No name of the source begins so, and lists of variables leave it out.
+    return checker_.variable({}, declare({}, "\1" + std::to_string(++hiddenCount_), type));
 }
 
 ValuePtr RoutineCode::kept(ValuePtr value) {

@@ -43,6 +43,7 @@ end function
 public function n_child Find (ref string names[3], readonly long n, Hue tint)
    long a
    string b[2, 3]
+   if Next.Find(names, n, tint).Kept = 1 then a = 1   // the object lies in a variable without a name
    return Next
 end function
 public function string Find (integer n)
