@@ -25,6 +25,7 @@ echo "till:$(openssl passwd -6 "till's secret"):" >"$CORVANE/users"
 
 server=
 trap '[ -z "$server" ] || kill $server 2>/dev/null || true; wait; rm -r "$folder"' EXIT
+timeout 20 "$(dirname "$kz")/corvane" --help | grep -q '^Usage'
 for ((port = 20000 + RANDOM % 10000, tries = 0; tries < 20; ++port, ++tries)); do   # another program may have the port
     echo "port=$port" >"$CORVANE/settings"
     "$(dirname "$kz")/corvane" >"$folder/log" 2>&1 </dev/null &

@@ -143,3 +143,10 @@ mkdir -p built
 touch built/shop."$ended".new{.kzd,.exe,.exe.new.exe}
 "$kz" build shop -o built/shop >output
 if ls built | grep new; then exit 1; fi
+
+# A folder that is no name can't be that of the executable.
+for place in . built/..; do
+    status=0
+    "$kz" build shop -o $place >output 2>&1 || status=$?
+    [ "$status" = 2 ]
+done

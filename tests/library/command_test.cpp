@@ -26,7 +26,7 @@ TEST_F(Command, TakesFilesInAndGivesThemOut) {
     EXPECT_EQ(kz("read app.kzl MAIN.srw"), "0 script\n");
     EXPECT_EQ(kz("copy app.kzl main.srw app.kzl w_main.srw"), "0 ");
     EXPECT_EQ(kz("delete app.kzl main.srw"), "0 ");
-    EXPECT_EQ(kz("check app.kzl"), "0 'app.kzl' is sound.\n");
+    EXPECT_EQ(kz("check app.kzl"), "0 All entries of 'app.kzl' can be read.\n");
     const std::string list = kz("list app.kzl");
     EXPECT_EQ(list.substr(0, 28), "0 An application\n    100000 ") << list;
     EXPECT_NE(list.find("  w_main.srw\n"), std::string::npos) << list;

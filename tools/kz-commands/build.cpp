@@ -255,7 +255,7 @@ int buildCommand(int count, char** arguments) {
         else
             count = 0;
     }
-    if (!count || !folder || !target || !fs::path(target).has_filename()) return misunderstood;
+    if (!count || !folder || !target || !fs::absolute(target).lexically_normal().has_filename()) return misunderstood;
     fs::path executable = target;
     if (executable.extension() != ".exe") executable += ".exe";
     const fs::path file = fs::absolute(executable);

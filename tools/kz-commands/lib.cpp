@@ -234,7 +234,7 @@ int check(Arguments arguments) {
     const int32_t faults = LMI_CheckLibrary(library.get(), tell, nullptr);
     if (faults < 0) return failed(inQuotes(arguments[0]) + " cannot be checked: " + reason(faults) + ".");
     if (faults > 0) return failed(inQuotes(arguments[0]) + " has faults.");
-    std::printf("%s is sound.\n", inQuotes(arguments[0]).c_str());
+    std::printf("All entries of %s can be read.\n", inQuotes(arguments[0]).c_str());
     return 0;
 }
 
@@ -318,7 +318,7 @@ constexpr size_t any = SIZE_MAX;
 constexpr Command commands[] = {
     {"create", "LIBRARY [COMMENT]", "makes an empty library: .kzl to develop, .kzd to deploy", 1, 2, create},
     {"list", "LIBRARY [PATTERN]", "lists the entries by name: size, last change, name, comment", 1, 2, list},
-    {"check", "LIBRARY", "looks whether anything is damaged", 1, 1, check},
+    {"check", "LIBRARY", "looks whether all entries can be read, not what is in them", 1, 1, check},
     {"read", "LIBRARY ENTRY", "writes an entry to the output", 2, 2, read},
     {"write", "LIBRARY ENTRY [FILE]", "stores a file, or the input, as an entry", 2, 3, write},
     {"import", "LIBRARY FILE...", "stores files as entries of their names: all of them, or none", 2, any, importFiles},

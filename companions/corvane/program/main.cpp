@@ -18,6 +18,7 @@
 #include <cstdio>
 #include <deque>
 #include <string>
+#include <string_view>
 
 #include "common/log.h"
 #include "dispatch/server.h"
@@ -58,7 +59,11 @@ pid_t start(const sigset_t& usualSignals) {
 
 }   // namespace
 
-int main() {
+int main(int count, char** arguments) {
+    if (count > 1) {
+        std::puts("Usage: corvane\n\nServes the components of the folder $CORVANE, until SIGTERM or SIGINT.");
+        return std::string_view(arguments[1]) == "--help" ? 0 : 2;
+    }
     sigset_t ends, usual;
     sigemptyset(&ends);
     for (const int number : {SIGTERM, SIGINT}) sigaddset(&ends, number);
