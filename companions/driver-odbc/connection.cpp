@@ -193,9 +193,10 @@ bool Connection::isReading() const {
 bool Connection::hasOnlyRead() {
     if (mayHaveChanged_ || isEnlisted_ || (!database_->keepsRows && isReading())) return false;
     if (!database_->hasOnlyRead) return database_->lockedError != 0;
+    if (hasOnlyRead_) return *hasOnlyRead_;
     std::string question = database_->hasOnlyRead;
     if (const size_t names = question.find('$'); names != question.npos) question.replace(names, 1, "''" + calls_);
-    return runAside(question.c_str());
+    return *(hasOnlyRead_ = runAside(question.c_str()));
 }
 
 bool Connection::mayBeginAnew() {
@@ -338,6 +339,7 @@ static bool changesRows(const std::string& text) {
 }
 
 void Connection::noteWork() {
+    hasOnlyRead_.reset();
     if (hasWork_.exchange(true)) return;
     worksSince_ = std::chrono::steady_clock::now();
     calls_.clear();

@@ -119,6 +119,7 @@ private:
     bool mayHaveChanged_ = false;                   // something, in this transaction
     std::shared_ptr<SqliteConnection> sqlite_;      // tells that; null for other databases
     std::string calls_;                             // of functions, in queries since it has work
+    std::optional<bool> hasOnlyRead_;               // what the database has said, while nothing has run since
     bool protects_ = false, hasSavepoint_ = false, hasRun_ = false;   // since that savepoint
     std::string loginSettings_;
     std::map<SQLUSMALLINT, std::string> texts_;

@@ -395,6 +395,24 @@ TEST_F(Driver, SecuredSessionsSendNoFiles) {
     }
 }
 
+// A server needs longer for that question than for a row, and a list may ask it with each one. Needs the server of with_mariadb.sh.
+TEST_F(Driver, AServerTellsOnceWhatItsFunctionsHaveDone) {
+    const char* server = getenv("VELMORANDINE_SERVER");
+    if (!server) GTEST_SKIP() << "no server";
+    tryToConnect(server, "ODBC");
+    DBI_StartTran(block);
+    run("set global log_output = 'TABLE'");
+    run("set global general_log = 1");
+    DBI_Commit(block);
+    DBI_StartTran(block);
+    for (int rows = 0; rows < 2; ++rows) {
+        EXPECT_GT(count("information_schema.engines where length(engine) > 0"), 0);
+        for (int i = 0; i < 3; ++i) EXPECT_EQ(database::query(block, DBI_REQUEST::may_begin_anew), 1);
+    }
+    run("set global general_log = 0");
+    EXPECT_EQ(count("mysql.general_log where argument like 'select 1 from dual%' and command_type <> 'Prepare'"), 2);
+}
+
 TEST_F(Driver, AnUnknownDatabaseSystemIsRefused) {
     for (const char* dbms : {"XYZ", "SQL Server", "../", "TRACE TRACE ODBC"}) {
         DBI_LogIn(storage, dbms, "", "", "", "", 0, &block);
