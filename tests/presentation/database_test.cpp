@@ -276,7 +276,10 @@ TEST_F(DatabaseRows, NoticeOtherLettersDocumentsAndMeasures) {
     constexpr char told[] = "11-1This row has been changed or deleted in the database meanwhile1-1";
     expectRows(notes, {{inTurn("2, Fill(\"?\", 4000)"), told},
                        {inTurn("3, Blob(Fill(\"?\", 4000))"), told},
-                       {inTurn("4, 0.?"), told}});
+                       {inTurn("4, 0.?"), told},
+                       {both + "store.SetItem(1, 2, Fill(\"1\", 4000))\nstore.Update()\ncommit using t;\n"
+                               "other.SetItem(1, 2, \"2\")\nother.DeleteRow(1)\nreturn other.Update()",
+                        "-1"}});
 }
 
 // What a database has worked out has more places than people need.
@@ -350,6 +353,14 @@ TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
                      "other.Retrieve()\n commit using u;\n store.DeleteRow(2)\n other.DeleteRow(2)\n store.Update()\n"
                      "commit using t;\n return String(other.Update()) + String(other.DeletedCount())"),
              "-11"},
+            // So is what was changed in a row before it is deleted.
+            {three + std::string("other.Retrieve()\n commit using u;\n store.SetItem(2, 3, 7.25)\n store.Update()\n"
+                                 "commit using t;\n other.SetItem(2, 3, 8.5)\n other.DeleteRow(2)\n"
+                                 "string all\n all = String(other.Update())\n"
+                                 "rollback using u;\n other.RowsMove(1, 1, BufferDeleted, other, 2, BufferMain)\n"
+                                 "other.ReselectRow(2)\n all += other.GetItemString(2, 3)\n other.DeleteRow(2)\n"
+                                 "return all + String(other.Update())"),
+             "-17.251"},
             // A script can write to a row that it hasn't read. What it has said of that is compared.
             {three + std::string("other.InsertRow(0)\n other.SetItem(1, 1, 2)\n other.SetItem(1, 6, \"closed\")\n"
                                  "other.SetItemStatus(1, 0, BufferMain, StatusChanged)\n other.SetItemStatus(1, 0, "

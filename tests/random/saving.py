@@ -109,6 +109,7 @@ class Person:
         for name in COLUMNS:
             for row in self.deleted[name]:
                 if self.is_gone(name, row, before): wrong.append((name, row, 'is gone'))
+                elif any(before[name][row.id][each] != row.known[each] for each in row.typed): wrong.append((name, row, 'was changed'))
                 elif name == 'head' and any(each['head'] == str(row.id) for each in before['line'].values()): wrong.append((name, row, 'has lines'))
             for row in self.lists[name]:
                 if not row.typed: continue

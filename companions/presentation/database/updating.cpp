@@ -1,9 +1,9 @@
 // Update: deleted rows, changed ones, new ones, each with a statement of its own, all or nothing.
 //
 // Rows that have changed in the same columns share a prepared statement. WHERE names the retrieved values of the key and of the changed
-// columns: whoever has changed the same meanwhile is noticed, since no row is found then. Some databases write numbers and dates in a way
-// of their own, and keep whole seconds of a moment such as now; so a row that isn't found is read again by its key, and if it has only another
-// look, the key will do.
+// columns, also of a row that is deleted: whoever has changed the same meanwhile is noticed, since no row is found then. Some databases
+// write numbers and dates in a way of their own, and keep whole seconds of a moment such as now; so a row that isn't found is read again by
+// its key, and if it has only another look, the key will do.
 //
 // Long texts and blobs can't stand in WHERE everywhere, and are read before they are written. What a person has saved is read once more
 // afterwards: a trigger may have changed it, or the column's type, and the next update compares with what the table has.
@@ -34,7 +34,7 @@ constexpr size_t longest_compared = 1000;
 constexpr size_t most_read_again = 100;
 
 // What becomes of a column in a statement. A text of these, one for each column, tells the whole statement.
-enum Use : char { unused = 0, written = 1, compared = 2, compared_with_null = 4 };   // the first two at once
+enum Use : char { unused = 0, written = 1, compared = 2, compared_with_null = 4, read_before = 8 };   // or several
 
 bool isWritten(char use) {
     return use & written;
@@ -244,22 +244,21 @@ bool UpdateWork::isLeftToDatabase(Place place, const Part& part) const {
 
 std::string UpdateWork::useOf(const Row& row) const {
     std::string use(description_.columnCount(), unused);
-    for (uint32_t column = 1; column <= use.size(); ++column) {
-        const Part& part = description_.columnPart(column);
-        char& out = use[column - 1];
+    for (const Part& part : description_.columnParts()) {
+        char& out = use[part.column - 1];
         if (row.kind == Kind::insert) {
             if (!isLeftToDatabase(row.place, part)) out = written;
             continue;
         }
-        const bool isChanged = rows_->stateOf(row.place, column) == State::changed;
-        const bool writes = row.kind == Kind::update && isChanged && part.update;
-        const Value value = rows_->retrievedItem(row.place, column);
-        const Origin origin = rows_->originOf(row.place, column);
-        const bool isExact = !isLong(part, value) && (part.type != Type::real || hasKey_);
-        const bool isKnown = origin != Origin::unknown;
-        const bool compares = part.key || (isOfTable(part) && isExact && isKnown && (writes || !hasKey_));
-        const Use comparison = !compares ? unused : value.isNull ? compared_with_null : compared;
-        out = static_cast<char>(comparison | (writes ? written : unused));
+        const Value value = rows_->retrievedItem(row.place, part.column);
+        const Origin origin = rows_->originOf(row.place, part.column);
+        const bool isChanged = part.update && rows_->stateOf(row.place, part.column) == State::changed;
+        const bool isKnown = isOfTable(part) && origin != Origin::unknown;
+        if (isChanged && row.kind == Kind::update) out |= written;
+        if (part.key || (isKnown && !isLong(part, value) && (hasKey_ ? isChanged : part.type != Type::real)))
+            out |= value.isNull ? compared_with_null : compared;
+        else if (isKnown && isChanged && hasKey_)
+            out |= read_before;
     }
     return use;
 }
@@ -356,16 +355,10 @@ bool UpdateWork::hasOnlyAnotherLook(const Row& row, const std::string& use) {
     return true;
 }
 
-// Whether the table still has the long values that are written over.
+// Whether the table still has the long values that are written over, or deleted.
 bool UpdateWork::isAsRetrieved(const Row& row, const std::string& use) {
-    const auto isMeant = [&](const Part& part) {
-        return isWritten(use[part.column - 1]) && isLong(part, rows_->retrievedItem(row.place, part.column)) &&
-               rows_->originOf(row.place, part.column) != Origin::unknown;
-    };
-    const auto columns = std::views::iota(1u, static_cast<uint32_t>(use.size()) + 1);
-    if (!hasKey_ ||
-        std::ranges::none_of(columns, [&](uint32_t each) { return isMeant(description_.columnPart(each)); }))
-        return true;
+    const auto isMeant = [&](const Part& part) { return use[part.column - 1] & read_before; };
+    if (std::ranges::none_of(description_.columnParts(), isMeant)) return true;
     TableRow now(access_, it_, Request::update, [&](const Part& part) { return part.key || isMeant(part); });
     if (!now.read(row.place, row.number, TableRow::Purpose::before_writing)) return true;   // the statement will tell
     for (size_t i = 0; i < now.columns().size(); ++i) {
@@ -494,8 +487,7 @@ bool UpdateWork::send(const Row& row) {
 
     int32_t changed = 0;
     const char* const message = "This row has been changed or deleted in the database meanwhile";
-    if (row.kind == Kind::update && !isOwn && !isAsRetrieved(row, use))
-        return isSavedAlready(row, use) || fail(sending, message);
+    if (!isOwn && !isAsRetrieved(row, use)) return isSavedAlready(row, use) || fail(sending, message);
     if (!execute(row, use, sending, changed)) return false;
     if (row.kind == Kind::insert) {
         takeIdentity(row, use);
