@@ -180,7 +180,7 @@ class Inventor:
         dice = self.dice
         whole = dice.choice(['0', '00', '000', '0000', '#0', '#00', '##0', '#,##0', '0,000', '00 000', '### ##0', '###,##0', '#,###,##0', '#,#'])
         if dice.random() < .2 and ' ' not in whole: return whole + dice.choice(['%', ' %', '.0%', '.0 %'])
-        return dice.choice([''] * 6 + ['$', '€ ', 'CHF ']) + whole + dice.choice(['', '', '.0', '.00', '.00', '.##', '.0#']) + dice.choice([''] * 6 + [' kg', " 'Stk'", ' €', ' m²', ' Std'])
+        return dice.choice([''] * 6 + ['$', '€ ', 'CHF ']) + whole + dice.choice(['', '', '.0', '.00', '.00', '.##', '.0#', '.000', '.0000']) + dice.choice([''] * 6 + [' kg', " 'Stk'", ' €', ' m²', ' Std'])
 
     def value(self, type, mask):
         dice = self.dice
@@ -220,6 +220,9 @@ class Inventor:
             if dice.random() < .4: entry = re.sub(r'[^\d%s-]' % re.escape(self.point), '', entry.replace(self.thousands, ''))
             if dice.random() < .4: entry = re.sub(r'^([^\d.,]*)0+(?=\d)', r'\1', entry)
             if dice.random() < .3: entry = re.sub(re.escape(self.point) + r'0*(?=\D*$)', '', entry)
+            # The point of another country, unless it leads thousands here.
+            whole, _, part = entry.replace(self.thousands, '').partition(self.point)
+            if dice.random() < .2 and len(re.sub(r'\D', '', part)) not in (0, 3): entry = whole + (',' if self.point == '.' else '.') + part
         elif dice.random() < .3: entry = re.sub(r'\b0(?=\d)', '', entry)
         elif dice.random() < .2 and not re.search('[A-Z]', field): entry = re.sub(r'\D', '', field)
         elif dice.random() < .2 and mask.endswith('y'): entry = re.sub(r'\W+\d+$', '', entry)   # the year is still to come

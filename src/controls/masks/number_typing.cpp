@@ -194,12 +194,14 @@ Edited typeBeforePoint(const Mask& mask, const Edited& now, const Parts& parts, 
 }
 
 // What stands between thousands comes by itself. But people also type the point of another country, as in 12.5 in Germany: so it is one until
-// three digits follow.
-Letters withoutThousands(const Edited& from, const Letters& keys) {
+// three digits follow, and again with as many more as the mask has places for.
+Letters withoutThousands(const Mask& mask, const Edited& from, const Letters& keys) {
     Letters number, before = from.text.substr(0, from.caret);
     for (size_t at = 0; at < keys.size(); ++at) {
         const size_t end = std::min(keys.find_first_not_of(U"0123456789", at + 1), keys.size());
-        const bool isBetween = keys[at] == region().thousands && end - at > 3 && !isNothing(before + number);
+        const size_t digits = end - at - 1;
+        const bool isBetween = keys[at] == region().thousands && digits >= 3 &&
+                               (digits == 3 || digits > mask.decimalPlaces()) && !isNothing(before + number);
         if (!isBetween) number += keys[at];
     }
     return number;
@@ -352,7 +354,7 @@ Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
     const bool hasEachPlace = integer.size() > 1 && integer.find_first_not_of('0') == integer.npos;
     const auto typeEach = [&](const Letters& all) {
         Typed now{from};
-        const Letters number = withoutThousands(from, all);
+        const Letters number = withoutThousands(mask, from, all);
         bool hasPoint = false;
         for (const char32_t key : number) {
             const Parts parts = partsOfNumber(mask, now.text);
