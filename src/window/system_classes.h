@@ -62,8 +62,8 @@ enum FN_SYSCLASS : uint32_t {
 
 // What does not need the exact class goes by the kind.
 enum FN_CTLKIND : uint32_t {
-    kind_other = 0,   // windows, group frames, sheet areas
-    kind_button = 1,
+    kind_other = 0,    // windows, sheet areas
+    kind_button = 1,   // also labels, pictures, group frames
     kind_rowscape = 2,
     kind_drop_down = 3,
     kind_edit = 4,

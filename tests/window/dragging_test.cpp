@@ -20,12 +20,16 @@ TEST(DraggingTest, TellsWhatItPassesAndLeavesNoTraces) {
          {"main.srw",
           "global type main from Window\nend type\n"
           "type source from PushButton within main\n boolean DragAuto = true\nend type\n"
-          "type target from PushButton within main\nend type\n" +
+          "type target from PushButton within main\nend type\n"
+          "type frame from GroupFrame within main\n integer Y = 500, Width = 500, Height = 300\nend type\n"
+          "event frame.DragDrop ()\n story += \"frame.DragDrop \"\nend event\n" +
               events("source") + events("target") +
               "public function string Story ()\n string all = story\n story = \"\"\n return all\nend function\n"
               "public function string Dragged ()\n return String(IsValid(DraggedObject()))\nend function\n"}});
-    const auto dragToTarget = [&] {
-        const POINT from = middleOf(application.window("source")), to = middleOf(application.window("target"));
+    auto dragTo = [&, across = 0](const char* target) mutable {
+        POINT from = middleOf(application.window("source"));
+        from.x += across += 6;   // elsewhere, or it is a double click
+        const POINT to = middleOf(application.window(target));
         pressButton(from);
         for (int32_t step : {0, 1}) {
             moveMouse({to.x + step, to.y});
@@ -36,7 +40,7 @@ TEST(DraggingTest, TellsWhatItPassesAndLeavesNoTraces) {
     application.run({
         [&] {
             before = shotOf(application.window("main"));
-            dragToTarget();
+            dragTo("target");
             EXPECT_EQ(application.call("main", "Dragged"), "true");
             EXPECT_NE(shotOf(application.window("main")).pixels, before.pixels);   // an outline follows the mouse
             releaseButton(middleOf(application.window("target")));
@@ -49,7 +53,11 @@ TEST(DraggingTest, TellsWhatItPassesAndLeavesNoTraces) {
             moveMouse({0, 0});
             serveMessages();
             EXPECT_EQ(shotOf(application.window("main")).pixels, before.pixels);
-            dragToTarget();   // somebody else takes the mouse
+            dragTo("frame");
+            releaseButton(middleOf(application.window("frame")));
+            serveMessages();
+            EXPECT_TRUE(application.call("main", "Story").ends_with("frame.DragDrop "));
+            dragTo("target");   // somebody else takes the mouse
             SendMessageA(application.window("source"), WM_CANCELMODE, 0, 0);
             releaseButton(middleOf(application.window("target")));
             serveMessages();

@@ -60,6 +60,7 @@ CONTROL_PROCEDURE(FN_GroupBoxWnd) {
 namespace control_classes {
 
 extern constexpr ControlClass group_frame{
+    .kind = kind_button,
     .fill = fill,
     .procedure = FN_GroupBoxWnd,
     .changes = changes,

@@ -48,7 +48,7 @@ int32_t FN_CtlEraseBkgnd(HWND window, HDC context) {
 namespace {
 
 bool isLayer(const FN_CTLDATA* control) {
-    return control && (control->kind() == kind_button || control->type() == class_group_frame);
+    return control && control->kind() == kind_button;
 }
 
 RECT placeIn(HWND parent, HWND window) {
