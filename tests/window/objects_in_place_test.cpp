@@ -255,7 +255,8 @@ TEST_F(ObjectsInPlace, ScriptsKeepDocuments) {
                                   ")) + string(pad.Clear()) + string(pad.Save())"
                                   " + string(pad.Open(" +
                                   file +
-                                  ")) + string(pad.InsertFile(\"/nothing\")) + pad.ClassShortName\nend function\n";
+                                  ")) + string(pad.InsertFile(\"/nothing\")) + pad.ClassShortName\nend function\n"
+                                  "event pad.DoubleClicked ()\n story += \"opened \"\nend event\n";
     Application application({{"test.sra", application_source}, {"bar.srm", bar}, {"main.srw", window + functions}});
     application.run({
         [&] {
@@ -268,6 +269,7 @@ TEST_F(ObjectsInPlace, ScriptsKeepDocuments) {
         [&] {
             ASSERT_TRUE(Pad::newest);
             EXPECT_EQ(Pad::newest->text, "kept");
+            EXPECT_EQ(application.call("main", "Story"), "opened ");
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         },
     });

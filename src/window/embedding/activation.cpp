@@ -266,9 +266,7 @@ void FN_OleControlUsed(const MSG& message) {
     const ole::HeldControl held(*object);
     if (control->type() == class_ole_document) {
         if (message.message != WM_LBUTTONDBLCLK) return;
-        FN_CtlNotifyParent(window, BN_DOUBLECLICKED);
-        control = FN_CtlFromHwnd(window);   // unless the script has closed it
-        if (control && !control->dragsItself) FN_OleActivate(object, activation_primary, &message);
+        if (!control->dragsItself) FN_OleActivate(object, activation_primary, &message);
         return;
     }
     int32_t takesFocus = 0;
