@@ -2,6 +2,7 @@
 
 #include "document.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "commands.h"
@@ -101,7 +102,7 @@ HRESULT Document::fetch(Content* out) {
 }
 
 HRESULT Document::keepUpToDate() {
-    if (ownWindow_) lookAtOwnWindow();
+    if (ownWindow_) return takeFromOwnWindow();
     return isAhead() || content_.format() == Content::Format::none ? takeOver() : S_OK;
 }
 
@@ -168,11 +169,12 @@ void Document::take(Message& message) {
 
 // The window may make the object anew, of what it has stored. So it gets the bytes, but no picture: the last one shows what is lost.
 void Document::ended() {
-    const bool isLost = std::exchange(isChanged_, false);
     running_.reset();
-    script_ = {};
     memory_ = {};
     screen_.clear();
+    if (isInOwnWindow()) return;   // it was only for the picture
+    const bool isLost = std::exchange(isChanged_, false);
+    script_ = {};
     if (inPlace_) ReleaseCapture();   // closes a menu that is open: nobody would carry out its commands
     isEnding_ = true;                 // all that is asked meanwhile needs no new office
     InPlaceDeactivate();
@@ -214,7 +216,7 @@ HRESULT Document::GetClassID(GUID* out) {
 }
 
 HRESULT Document::IsDirty() {
-    if (ownWindow_) timePassed();   // somebody may just have saved there
+    if (ownWindow_) withinMemory(E_OUTOFMEMORY, [&] { return takeFromOwnWindow(); });
     return isUnstored_ || isAhead() ? S_OK : S_FALSE;
 }
 
@@ -239,7 +241,8 @@ HRESULT Document::Save(IStorage* storage, int32_t sameAsLoad) {
     return withinMemory(E_OUTOFMEMORY, [&] {
         // A file that the office can't open would become a place that shows nothing, instead of the document that was there.
         HRESULT result = file_.empty() || missingPart() ? S_OK : run();
-        if (result >= 0) result = content_.format() == Content::Format::other ? takeOver() : keepUpToDate();
+        if (result >= 0) result = keepUpToDate();
+        if (result >= 0 && content_.format() == Content::Format::other) result = takeOver();
         if (result >= 0) result = content_.save(storage);
         const bool isUnknown = storage->IsFile() == S_OK && !Content::hasOldFormat(storage);
         if (result >= 0 && isUnknown && !missingPart()) result = saveForOthers(storage);
@@ -349,34 +352,51 @@ HRESULT Document::open() {
     });
 }
 
-// What is in the office's own window: is it saved, or closed?
+// What is in the office's own window: is it changed, saved, or closed?
 void Document::timePassed() {
     const Counted<IOleObject> held(this);
     withinMemory(0, [&] {
-        lookAtOwnWindow();
+        const Counted<IOleClientSite> site = site_;
+        if (lookAtOwnWindow() && site) site->SaveObject();
+        if (Counted<IDispatch> seen; isInOwnWindow() && !isChanged_ && script(&seen) >= 0 && isAhead()) dataChanged();
         return 0;
     });
 }
 
-void Document::lookAtOwnWindow() {
+bool Document::lookAtOwnWindow() {
     if (!ownWindow_) {
         KillTimer(listener(), look_timer);
-        return;
+        return false;
     }
-    const bool isOpen = ownWindow_->isOpen();
-    if (ownWindow_->wasSaved() && content_.loadFile(ownWindow_->file()) >= 0) {
-        script_ = {};
+    const bool isOpen = ownWindow_->isOpen(),
+               wasSaved = ownWindow_->wasSaved() && content_.loadFile(ownWindow_->file()) >= 0;
+    if (wasSaved) {
+        if (!isInOwnWindow()) script_ = {};
         running_.reset();   // has the old one
         if (run() >= 0) viewChanged();
+        isChanged_ = false;
         isUnstored_ = static_cast<bool>(site_);
         if (const Counted<IAdviseSink> sink = objectSink_; sink && !site_) sink->OnSave();
     }
-    if (isOpen || !ownWindow_) return;
+    if (isOpen || !ownWindow_) return wasSaved;
     ownWindow_.reset();
+    script_ = {};
+    isChanged_ = false;
     if (site_)
         Counted(site_)->OnShowWindow(0);
     else if (const Counted<IAdviseSink> sink = objectSink_)
         sink->OnClose();   // a link's file is with others again
+    return wasSaved;
+}
+
+HRESULT Document::takeFromOwnWindow() {
+    const Counted<IOleObject> held(this);
+    Counted<IDispatch> seen;
+    HRESULT result = S_OK;
+    if (isInOwnWindow() && script(&seen) >= 0)
+        result = query<IPersistFile>(seen.get())->Save(nullptr, !platform::isUnprompted());
+    lookAtOwnWindow();
+    return ownWindow_ ? result : S_OK;
 }
 
 HRESULT Document::GetWindow(HWND* out) {
@@ -439,7 +459,9 @@ HRESULT Document::GetObject(const char16_t* item, const GUID& id, void** out) {
 
 HRESULT Document::script(Counted<IDispatch>* out) {
     if (!script_) {
-        if (const HRESULT result = run(); result < 0) return result;
+        const bool isSeen = isInOwnWindow();   // there is one place to change it
+        if (isSeen && !office::Process::isListening(ownWindow_->address())) return OLE_E_NOTRUNNING;   // it is starting
+        if (const HRESULT result = isSeen ? S_OK : run(); result < 0) return result;
         const std::shared_ptr<Running> running = running_;
         const HMODULE module = LoadLibraryA("office80.dll");
         const auto make =
@@ -447,9 +469,11 @@ HRESULT Document::script(Counted<IDispatch>* out) {
         if (!make) return REGDB_E_CLASSNOTREG;
         Counted<IDispatch> made;
         const std::string linked = site_ ? "" : file_;
-        if (const HRESULT result = make(running->address().c_str(), linked.c_str(), made.out()); result < 0)
+        if (const HRESULT result =
+                make((isSeen ? ownWindow_->address() : running->address()).c_str(), linked.c_str(), made.out());
+            result < 0)
             return result;
-        if (running != running_) return RPC_E_SERVER_DIED;
+        if (running != running_ || isSeen != isInOwnWindow()) return RPC_E_SERVER_DIED;
         script_ = made;
     }
     *out = script_;
@@ -464,8 +488,10 @@ bool Document::isAhead() {
     DISPPARAMS none{};
     automation::Value saved;
     if (script->GetIDsOfNames(IID_NULL, &name, 1, 0, &member) < 0 ||
-        script->Invoke(member, IID_NULL, 0, DISPATCH_PROPERTYGET, &none, &saved, nullptr, nullptr) < 0)
-        return true;   // it can't be told
+        script->Invoke(member, IID_NULL, 0, DISPATCH_PROPERTYGET, &none, &saved, nullptr, nullptr) < 0) {
+        script_ = {};
+        return !isInOwnWindow();   // it can't be told. That one is just closed, or begins anew
+    }
     return saved.type == VT_BOOL && !saved.boolean;
 }
 
@@ -473,15 +499,27 @@ HRESULT Document::GetIDsOfNames(const GUID& reserved, const char16_t* const* nam
                                 DISPID* out) {
     const Counted<IOleObject> held(this);
     Counted<IDispatch> object;
-    const HRESULT result = withinMemory(E_OUTOFMEMORY, [&] { return script(&object); });
-    return result < 0 ? result : object->GetIDsOfNames(reserved, names, count, language, out);
+    return withinMemory(E_OUTOFMEMORY, [&] {
+        HRESULT result = script(&object);
+        if (result >= 0) result = object->GetIDsOfNames(reserved, names, count, language, out);
+        if (result < 0 || *out == DISPID_VALUE) return result;
+        const auto known = std::ranges::find(members_, names[0]);
+        *out = static_cast<DISPID>(known - members_.begin()) + 1;
+        if (known == members_.end()) members_.emplace_back(names[0]);
+        return result;
+    });
 }
 
 HRESULT Document::Invoke(DISPID member, const GUID& reserved, LCID language, uint16_t flags, DISPPARAMS* arguments,
                          VARIANT* result, EXCEPINFO* exception, uint32_t* badArgument) {
     const Counted<IOleObject> held(this);
     Counted<IDispatch> object;
-    const HRESULT found = withinMemory(E_OUTOFMEMORY, [&] { return script(&object); });
+    const HRESULT found = withinMemory(E_OUTOFMEMORY, [&] {
+        const HRESULT made = script(&object);
+        if (made < 0 || member < 1 || static_cast<size_t>(member) > members_.size()) return made;
+        const char16_t* const name = members_[static_cast<size_t>(member) - 1].c_str();
+        return object->GetIDsOfNames(IID_NULL, &name, 1, language, &member);
+    });
     return found < 0 ? found
                      : object->Invoke(member, reserved, language, flags, arguments, result, exception, badArgument);
 }

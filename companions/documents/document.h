@@ -120,7 +120,9 @@ public:
 private:
     void somethingTold() override;
     void timePassed() override;
-    void lookAtOwnWindow();
+    bool lookAtOwnWindow();        // has the document been saved there?
+    HRESULT takeFromOwnWindow();   // also what isn't saved there
+    bool isInOwnWindow() const { return ownWindow_ && !ownWindow_->isOfLink(); }
 
     HRESULT run();                 // starts the process, unless it runs
     HRESULT fetch(Content* out);   // what the process has
@@ -142,12 +144,13 @@ private:
     std::string item_;   // the part of the file that is shown; empty for all
     std::string title_;
     std::string copied_;        // the text on the clipboard that came from here
-    bool isChanged_ = false;    // in the process: the bytes lack something
+    bool isChanged_ = false;    // in the process, or in its own window: the bytes lack something
     bool isUnstored_ = false;   // the bytes are newer than the window's storage
     bool isStarting_ = false, isEnding_ = false;
     std::shared_ptr<Running> running_;
     std::string runningFile_;   // where the process has the document
     Counted<IDispatch> script_;
+    std::vector<std::u16string> members_;   // that with the number 1 first: each office has numbers of its own
 
     Pixels memory_;                  // of the process
     std::vector<uint32_t> screen_;   // what was last in it

@@ -170,6 +170,7 @@ HRESULT Document::GetData(const FORMATETC* format, STGMEDIUM* out) {
     const Counted<IOleObject> held(this);
     return withinMemory(E_OUTOFMEMORY, [&] {
         if (format->format != CF_METAFILEPICT) {
+            if (ownWindow_) keepUpToDate();
             Content now;              // the bytes stay those of the window's picture
             isChanged_ = isAhead();   // which the process no longer tells once it has written a file
             const bool isOther = isChanged_ || content_.format() != Content::Format::open;

@@ -8,7 +8,7 @@
 
 using namespace documents;
 
-OwnWindow::OwnWindow(std::string file, const Content* content) : file_(std::move(file)) {
+OwnWindow::OwnWindow(std::string file, const Content* content) : isOfLink_(!content), file_(std::move(file)) {
     if (!office::Process::hasDisplay()) throw std::runtime_error("no display");
     std::error_code failure;
     process_ = std::make_unique<office::Process>([&](const std::string& folder) {
@@ -26,6 +26,10 @@ OwnWindow::OwnWindow(std::string file, const Content* content) : file_(std::move
                                         "--nologo", file_};
     });
     process_->setSeen(true);
+}
+
+OwnWindow::~OwnWindow() {
+    process_->setSeen(isOfLink_);
 }
 
 bool OwnWindow::wasSaved() {

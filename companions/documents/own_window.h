@@ -1,7 +1,7 @@
-// The office's own window, for a document that is opened there. The person saves into the file, and the application looks at that.
+// The office's own window, for a document that is opened there, or for the file of a link.
 //
-// The window stays when the application lets go of it: there may be something in it that isn't saved. Saving then fails, and the person
-// chooses another place.
+// A document's window ends with the document. It stays when the application has crashed: there may be something in it that isn't saved.
+// Saving then fails, and the person chooses another place. So does the window of a link, whose file is there all the same.
 
 #pragma once
 
@@ -15,14 +15,20 @@ namespace documents {
 
 class OwnWindow {
 public:
-    // Throws when it can't be opened. With `content` the file is written first, into the profile's folder.
+    // Throws when it can't be opened. With `content` the file is written first, into the profile's folder; without, it is a link's.
     OwnWindow(std::string file, const class Content* content);
+    ~OwnWindow();
+    OwnWindow(const OwnWindow&) = delete;
+    OwnWindow& operator=(const OwnWindow&) = delete;
 
     const std::string& file() const { return file_; }
     bool wasSaved();   // since the last question
     bool isOpen() const { return process_->isRunning(); }
+    bool isOfLink() const { return isOfLink_; }
+    std::string address() const { return process_->connection(); }   // for scripts
 
 private:
+    const bool isOfLink_;
     std::string file_;
     std::filesystem::file_time_type saved_;
     std::unique_ptr<office::Process> process_;

@@ -4,8 +4,10 @@
 #include <unistd.h>
 #include <com/sun/star/beans/XPropertySet.hpp>
 #include <com/sun/star/frame/XComponentLoader.hpp>
+#include <com/sun/star/frame/XModel.hpp>
 #include <com/sun/star/frame/XTitle.hpp>
 #include <com/sun/star/lang/XServiceInfo.hpp>
+#include <com/sun/star/util/XModifiable.hpp>
 #include <com/sun/star/view/XPrintable.hpp>
 #include <osl/file.hxx>
 
@@ -189,6 +191,20 @@ Any office::open(Office& office, const Target& application, const OUString& path
     const char* collection = findMember(office, application, "Workbooks") ? "Workbooks" : "Documents";
     const Any address(addressOf(path));
     return opened(office, use(office, use(office, Any(application.object), collection), "Open", {&address, 1}));
+}
+
+void office::saveSeen(Office& office, const Target& object, bool endsTyping) {
+    const Document document = documentOf(office, object);
+    const Any frame(Reference<frame::XModel>(document, uno::UNO_QUERY_THROW)->getCurrentController()->getFrame()),
+        dispatcher(office.create("com.sun.star.frame.DispatchHelper"));
+    const beans::PropertyValue how = property("DontTerminateEdit", Any(!endsTyping));
+    const auto carryOut = [&](const char* name) {
+        const Any command[] = {frame, Any(OUString::createFromAscii(name)), Any(OUString()), Any(sal_Int32{0}),
+                               Any(uno::Sequence(&how, 1))};
+        use(office, dispatcher, "executeDispatch", command);
+    };
+    if (endsTyping && isSheet(document)) carryOut(".uno:Deselect");   // a cell that is being typed counts, too
+    if (Reference<util::XModifiable>(document, uno::UNO_QUERY_THROW)->isModified()) carryOut(".uno:Save");
 }
 
 bool office::quit(const Use& use) {

@@ -14,6 +14,7 @@ Document documentOf(Office& office, const Target& object);   // the workbook or 
 // The active one, as `object` sees it: for the desktop there is none while its windows are hidden.
 Document activeDocument(Office& office, const Target& object);
 Any open(Office& office, const Target& application, const OUString& path);
+void saveSeen(Office& office, const Target& object, bool endsTyping);   // as a person does it in the window
 
 bool quit(const Use& use);
 bool tellVisible(const Use& use);

@@ -78,6 +78,13 @@ HRESULT Object::Invoke(DISPID member, const GUID& reserved, LCID, uint16_t flags
     return E_OUTOFMEMORY;
 }
 
+HRESULT Object::Save(const char16_t* path, int32_t endsTyping) try {
+    if (path) return E_NOTIMPL;
+    return office_->call([&] { saveSeen(*office_, target_, endsTyping); });
+} catch (const std::exception&) {
+    return E_OUTOFMEMORY;
+}
+
 HRESULT Object::Load(const char16_t* path, uint32_t) try {
     if (!path) return E_INVALIDARG;
     return office_->call([&] {

@@ -35,7 +35,8 @@ public:
     HRESULT GetClassID(GUID* out) override;
     HRESULT IsDirty() override { return S_FALSE; }
     HRESULT Load(const char16_t* path, uint32_t mode) override;
-    HRESULT Save(const char16_t*, int32_t) override { return E_NOTIMPL; }
+    // Without a path: what a person has changed in the document's window is written to its file.
+    HRESULT Save(const char16_t* path, int32_t endsTyping) override;
 
     const Reference<uno::XInterface>& target() const override { return target_.object; }
 

@@ -599,40 +599,26 @@ TEST_F(Documents, OfficesOwnWindowGivesItsChangesBack) {
         ASSERT_EQ(OleCreate(ole::sheet_document_class, site_.get(), stored.get(), object.out()), S_OK);
         ASSERT_EQ(object->DoVerb(OLEIVERB_OPEN, nullptr, site_.get(), -1, site_->window, nullptr), S_OK);
 
-        query<IViewObject>(object.get())->SetAdvise(DVASPECT_CONTENT, 0, site_.get());
-        site_->changes = 0;
-
-        // As a person would: changes a cell there, saves, and leaves.
-        const auto connect =
-            reinterpret_cast<decltype(&OfficeDocument)>(GetProcAddress(LoadLibraryA("office80.dll"), "OfficeDocument"));
-        Counted<IDispatch> opened;
-        const auto change = [&](const char* value) {
-            const automation::Object book(opened.get());
-            const auto sheet = book.get("Worksheets", 1).as<automation::Object>();
-            sheet.get("Cells", 1, 1).as<automation::Object>().set("Value", value);
-            book.call("Save");
-        };
+        // What is changed there, by a person or a script, isn't saved there.
         EXPECT_TRUE(waitUntil([&] {   // it is still starting
-            for (const auto& folder : std::filesystem::directory_iterator(temporary_)) try {
-                    const std::string address = "pipe,name=" + folder.path().filename().string();
-                    if (!std::filesystem::exists(folder.path() / "document/document.ods") ||
-                        !officeProcess("soffice.bin") || connect(address.c_str(), nullptr, opened.out()) < 0)
-                        continue;
-                    change("outside");
-                    return true;
-                } catch (const automation::Failure&) {
-                }
-            return false;
+            try {
+                cell(object.get(), 1, 1).set("Value", "outside");
+                return true;
+            } catch (const automation::Failure&) {
+                return false;
+            }
         }));
-        EXPECT_TRUE(waitUntil([&] { return site_->changes > 0; }));
-        EXPECT_EQ(query<IPersistStorage>(object.get())->IsDirty(), S_OK);
-        EXPECT_EQ(cell(object.get(), 1, 1).get("Value").as<std::string>(), "outside");
+        uint32_t connection;
+        const FORMATETC format{0, DVASPECT_CONTENT, -1, TYMED_NULL};
+        query<IDataObject>(object.get())->DAdvise(&format, ADVF_NODATA, site_.get(), &connection);
+        EXPECT_TRUE(waitUntil([&] { return site_->dataChanges > 0; }));
+        save(object.get(), stored.get());
+        EXPECT_EQ(query<IPersistStorage>(object.get())->IsDirty(), S_FALSE);
 
-        // The person is still there when the application closes its window: what nobody takes over can't be saved there.
+        // The person is still there when the application closes its window.
         object->Close(OLECLOSE_NOSAVE);
-        EXPECT_THROW(change("too late"), automation::Failure);
-        kill(officeProcess("soffice.bin"), SIGKILL);
         EXPECT_TRUE(waitUntil([&] { return officeProcess("soffice.bin") == 0; }));
+        EXPECT_EQ(cell(load(stored.get()).get(), 1, 1).get("Value").as<std::string>(), "outside");
     }
     unsetenv("DISPLAY");
     kill(server, SIGTERM);

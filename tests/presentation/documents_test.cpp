@@ -11,6 +11,8 @@
 #include "engine/presentation_engine.h"
 #include "ole/native_pointers.h"
 #include "toolkit/input.h"
+#include "toolkit/messages/dispatching.h"
+#include "window/embedding/ole_controls.h"
 #include "window/presentations/rowscape_access.h"
 
 namespace {
@@ -70,6 +72,12 @@ public function string Save ()
  answer = String(list.ModifiedCount()) + String(list.Update())
  commit using t;
  return answer + String(list.Retrieve())
+end function
+public function string Read ()
+ return String(list.Retrieve())
+end function
+public function string Protect ()
+ return list.Modify("note.edit.displayonly=yes")
 end function
 public function string Activate ()
  return String(list.OleActivate(1, "note", 0)) + String(list.OleActivate(2, 2, 0)) + String(list.OleActivate(1, 1, 0))
@@ -159,6 +167,45 @@ TEST_F(DocumentsInRows, AreEditedInPlaceAndKeptInTheDatabase) {
         [&] {
             ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
             EXPECT_EQ(Pad::newest->text, "abcd");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
+TEST_F(DocumentsInRows, StayInPlaceWhenATimerReadsTheirList) {
+    Application application({{"test.sra", application_source}, {"main.srw", source()}});
+    const auto call = [&](const char* function) { return application.call("main", function); };
+    application.run({
+        [&] {
+            ASSERT_EQ(call("Fill"), "1");
+            call("Activate");
+        },
+        [&] {
+            ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
+            typeText("ab");
+            const platform::Unprompted timer(true);
+            EXPECT_EQ(call("Read"), "2");
+        },
+        [&] {
+            ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
+            typeText("c");
+            clickOn(application.window("after"));
+        },
+        [&] {
+            EXPECT_EQ(call("Story"), "changed 1;");
+            EXPECT_EQ(call("Save"), "112");
+            EXPECT_EQ(call("Protect"), "");
+            call("Activate");
+        },
+        [&] {
+            ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
+            EXPECT_EQ(Pad::newest->text, "abc");
+            typeText("d");
+            clickOn(application.window("after"));
+        },
+        [&] {   // it could only be looked at
+            EXPECT_EQ(call("Story"), "");
+            EXPECT_EQ(call("Save"), "012");
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         },
     });
@@ -258,8 +305,14 @@ TEST_F(DocumentsInRows, AreEditedElsewhere) {
             EXPECT_TRUE(ole::releaseNativePointer(address));
             EXPECT_EQ(call("Activate"), "1-1-1");
             ASSERT_TRUE(Note::newest);
-            Note::newest->setColor(0x00FF00);
             const platform::Counted<IOleClientSite> site = Note::newest->site;
+            site->OnShowWindow(1);
+            EXPECT_EQ(call("Save"), "012");   // a person reads the list anew
+            ASSERT_TRUE(Note::newest);
+            Note::newest->setColor(0xFF0000);
+            EXPECT_TRUE(FN_OleWindowMayClose(FN_RtFromHwnd(application.window("main")), application.window("main")));
+            EXPECT_EQ(call("Story"), "changed 1;");
+            Note::newest->setColor(0x00FF00);
             EXPECT_EQ(site->SaveObject(), S_OK);
             serveMessages();
             EXPECT_EQ(call("Story"), "changed 1;");

@@ -40,6 +40,12 @@ bool isDirty(const Document& document) {
     return stored && stored->IsDirty() == S_OK;
 }
 
+bool isOpen(const Document& document) {   // in a window of its program
+    int32_t isOpen = 0;
+    KZROI_ControlGetIsOpen(document.control, &isOpen);
+    return isOpen;
+}
+
 }   // namespace
 
 Document::~Document() {
@@ -64,11 +70,24 @@ void Documents::watch(std::shared_ptr<Rows> rows) {
     if (watched_) watched_->watch(this);
 }
 
-// Places begin anew, and belong to other rows then.
+// Places begin anew, and belong to other rows then. Who has called the script himself has left what was in place.
 void Documents::rowsChanged(const RowsChange& change) {
-    if (change.kind != RowsChange::reset) return;
-    for (const HeldDocument& document : all) document->place = no_place;
-    if (presentation_.view.window) PostMessageA(presentation_.view.window, document_message, 0, 0);
+    const std::vector<HeldDocument> before = all;
+    for (const HeldDocument& document : before) {
+        const bool isEdited = document->isUsed && (isOpen(*document) || platform::isUnprompted());
+        if (change.kind == RowsChange::resetting && isEdited && document->place != no_place)
+            document->row = keepRow(presentation_, document->place);
+        if (change.kind == RowsChange::reset) document->place = no_place;
+        if (change.kind != RowsChange::retrieved || !document->row) continue;
+        document->place = findAgain(presentation_, *document->row);
+        document->row.reset();
+        if (document->place != no_place)
+            document->content = hashOf(document->rows->item(document->place, document->column));
+    }
+    const bool isAnew = change.kind == RowsChange::reset || change.kind == RowsChange::retrieved;
+    const auto hasGone = [](const HeldDocument& each) { return each->place == no_place && !each->row; };
+    if (isAnew && presentation_.view.window && std::ranges::any_of(all, hasGone))
+        PostMessageA(presentation_.view.window, document_message, 0, 0);
 }
 
 HeldDocument Documents::of(const DocumentSite& site) const {
@@ -135,7 +154,8 @@ HeldDocument Documents::find(Place place, uint32_t column) {
 }
 
 bool Documents::take(const HeldDocument& document) {
-    if (!document->isUsed || !document->control) return true;
+    const bool isOnlyShown = presentation_.description.columnPart(document->column).edit.displayonly;
+    if (!document->isUsed || !document->control || isOnlyShown) return true;
     const Held held = presentation_.shared_from_this();
     if (!document->wasSaved && !isDirty(*document)) return true;
     ROIBINARY binary;
@@ -173,8 +193,10 @@ bool Documents::take(const HeldDocument& document) {
 void Documents::takeAll() {
     const std::vector<HeldDocument> used = all;
     for (const HeldDocument& document : used) {
+        if (document->row) continue;                                    // it may come again
         if (!take(document) && document->place != no_place) continue;   // it is tried again
-        const bool hasLeft = document->isUsed && document != inPlace && (document->hasEnded || document->wasInPlace);
+        const bool hasLeft = document->isUsed && document != inPlace && !isOpen(*document) &&
+                             (document->hasEnded || document->wasInPlace);
         if (!hasLeft && document->place != no_place) continue;
         if (document->wasInPlace && !leave(document)) continue;
         std::erase(all, document);   // painting makes it anew from the item

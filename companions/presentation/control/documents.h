@@ -3,6 +3,7 @@
 // An item is what a compound file has. It is shown by the picture within it, and its program starts only when somebody activates it: in
 // place over its field, or in a window of its own. What was changed there becomes the item's new value when the document is left, saved
 // or closed, and when scripts want what was typed (`acceptText`).
+// Until then it stays with its row, also when the list is read anew.
 //
 // Calls to a document may run scripts and end everything, so callers hold the presentation, and these functions the documents.
 
@@ -12,6 +13,7 @@
 #include <vector>
 
 #include "control/document_site.h"
+#include "control/kept_places.h"
 #include "presentation.h"
 #include "window/embedding/ole_controls.h"
 
@@ -28,6 +30,7 @@ struct Document {
     platform::Counted<DocumentSite> site;
     std::shared_ptr<Rows> rows;   // whose item it is
     Place place = no_place;       // none when the row has gone
+    std::optional<KeptRow> row;   // while the list is read anew
     uint32_t column = 0;
     size_t content = 0;     // a hash of the item that it shows
     uint64_t version = 0;   // of the rows, when that was compared last

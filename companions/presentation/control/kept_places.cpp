@@ -47,7 +47,7 @@ bool haveSameColumns(const Rows& a, const Rows& b) {
 }
 
 // Where that row is now, also when a filter keeps it back. Mostly it is where it was.
-Place find(const Presentation& presentation, const KeptPlace& kept, uint32_t which) {
+Place find(const Presentation& presentation, const KeptRow& kept, uint32_t which) {
     const Rows& rows = *presentation.rows;
     const Place wanted = kept.was->placeOf(which);
     if (wanted == no_place || !haveSameColumns(*kept.was, rows)) return no_place;
@@ -67,7 +67,7 @@ Place find(const Presentation& presentation, const KeptPlace& kept, uint32_t whi
     return no_place;
 }
 
-Place bringBack(const KeptPlace& kept, Rows& rows) {
+Place bringBack(const KeptRow& kept, Rows& rows) {
     if (!haveSameColumns(*kept.was, rows)) return no_place;
     rows.adopt(*kept.was, kept.was->placeOf(his), Buffer::main);
     return rows.list(Buffer::main).back();
@@ -116,6 +116,17 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
 
 }   // namespace
 
+KeptRow keepRow(const Presentation& presentation, Place place) {
+    const auto was = std::make_shared<Rows>(presentation.rows->columns());
+    was->adopt(*presentation.rows, place, Buffer::main);
+    return {was, no_place, 0, presentation.rows->rowOf(place), platform::isUnprompted()};
+}
+
+Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved) {
+    const Place place = find(presentation, kept, his);
+    return place == no_place && wereRetrieved && kept.isHeld ? bringBack(kept, *presentation.rows) : place;
+}
+
 int32_t waitsOf(const Presentation& presentation) {
     return presentation.session ? presentation.session->depth_count : 0;
 }
@@ -144,9 +155,12 @@ void keepPlace(Presentation& presentation, Place place, bool areReset) {
         const auto was = std::make_shared<Rows>(rows.columns());
         for (const Place each : {place, other})
             if (each != no_place) was->adopt(rows, each, Buffer::main);
-        view.kept = std::make_shared<KeptPlace>(KeptPlace{was, place, rows.nextPlace(), row, view.column, view.top,
+        view.kept = std::make_shared<KeptPlace>(KeptPlace{{was, place, rows.nextPlace(), row},
+                                                          view.column,
+                                                          view.top,
                                                           waitsOf(presentation),
-                                                          isChosen ? View::Choice::chosen : view.choice, isByPerson});
+                                                          isChosen ? View::Choice::chosen : view.choice,
+                                                          isByPerson});
         if (!isByPerson) {
             view.kept->typed = view.typed;
             view.kept->isHeld = view.typed || (isNewRow && isIn(presentation));
@@ -169,8 +183,7 @@ void goBack(Presentation& presentation, bool wereRetrieved) {
     std::ranges::stable_partition(all, [](const Held& each) { return each->view.kept->isHeld; });
     for (const Held& each : all) {
         const std::shared_ptr<KeptPlace> kept = each->view.kept;
-        Place place = find(*each, *kept, his);
-        if (place == no_place && wereRetrieved && kept->isHeld) place = bringBack(*kept, *each->rows);
+        const Place place = findAgain(*each, *kept, wereRetrieved);
         // The script may show a box or yield before it brings the rows again.
         if (goTo(*each, *kept, place) || wereRetrieved || waitsOf(*each) <= kept->waits) each->view.kept.reset();
     }

@@ -20,16 +20,22 @@
 
 namespace presentation {
 
-struct KeptPlace {
+struct KeptRow {
     std::shared_ptr<Rows> was;   // the row as it was, and the one beside it
     Place place, next;           // of the row, and of those that have come since; `no_place` and 0 when ids began anew
-    uint32_t row, column;
+    uint32_t row;
+    bool isHeld = false;   // somebody works in it, whom no script of his own has interrupted
+};
+KeptRow keepRow(const Presentation& presentation, Place place);   // before all are read anew
+Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved = true);   // where it is now
+
+struct KeptPlace : KeptRow {
+    uint32_t column;
     int32_t top;
     int32_t waits;   // within which the script works that has taken it away
     View::Choice choice;
     bool isByPerson;   // he has called the script. Else he has these, too:
     std::optional<View::Typed> typed = {};
-    bool isHeld = false;                                // he works in it
     std::set<std::vector<std::string>> selected = {};   // keys
 };
 void keepPlace(Presentation& presentation, Place place, bool areReset);   // of the current row, before it goes

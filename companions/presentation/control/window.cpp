@@ -222,6 +222,7 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     const Held presentation = handles::find(window);
     if (!presentation) return DefWindowProcA(window, message, word, value);
     Presentation& own = *presentation;
+    if (message == closingMessage()) message = document_message;
     switch (message) {
     case WM_DESTROY: showWaiting(own); break;
     case WM_NCDESTROY: detach(window, presentation); break;
@@ -234,6 +235,9 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
     }
     case WM_ERASEBKGND: return 1;
+    case WM_SHOWWINDOW:   // a document lies beside the list, and would stay
+        if (const auto documents = own.documents; documents && !word) documents->leave();
+        break;
     case WM_SIZE: {
         followRichText(own);
         updateBars(own);

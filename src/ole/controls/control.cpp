@@ -206,7 +206,7 @@ int32_t KZROICONTROL::releaseObject() {
     pictureSize = {};
     isPictureOld = true;
     objectRectangle = naturalRectangle = {};
-    isLink = hasControlInfo = isExclusive = isTriState = false;
+    isLink = isOpen = hasControlInfo = isExclusive = isTriState = false;
     miscStatus = 0;
     if (std::exchange(isCounted_, false)) KZROI_ActiveObjectRemoved();
     isReleasing = false;

@@ -232,6 +232,7 @@ public:
     platform::Counted<IStream> documentStream;
     platform::Counted<ole::ObjectSite> objectSite;
     bool isControl = false, isLink = false;
+    bool isOpen = false;   // in a window of its program
     uint32_t miscStatus = 0;
     FORMATETC drawnFormat;   // the aspect that is shown
     RECT objectRectangle, naturalRectangle;

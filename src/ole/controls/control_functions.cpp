@@ -275,6 +275,9 @@ int32_t KZROI_ControlEatsReturn(KZROICONTROL* control, int32_t* out) {
 int32_t KZROI_ControlGetIsButton(KZROICONTROL* control, int32_t* out) {
     return give(control, out, [](KZROICONTROL& own) { return (own.miscStatus & OLEMISC_ACTSLIKEBUTTON) != 0; });
 }
+int32_t KZROI_ControlGetIsOpen(KZROICONTROL* control, int32_t* out) {
+    return give(control, out, [](KZROICONTROL& own) { return own.isOpen; });
+}
 int32_t KZROI_ControlGetIsOCX(KZROICONTROL* control, int32_t* out) {
     return give(control, out, [](KZROICONTROL& own) { return own.isControl; });
 }

@@ -64,6 +64,7 @@ KZ_API int32_t KZROI_ControlGetOKToSetFocus(KZROICONTROL* control, int32_t* out)
 KZ_API int32_t KZROI_ControlEatsEscape(KZROICONTROL* control, int32_t* out);   // 0 or a code
 KZ_API int32_t KZROI_ControlEatsReturn(KZROICONTROL* control, int32_t* out);   // 0 or a code
 KZ_API int32_t KZROI_ControlGetIsButton(KZROICONTROL* control, int32_t* out);
+KZ_API int32_t KZROI_ControlGetIsOpen(KZROICONTROL* control, int32_t* out);   // in a window of its program
 KZ_API int32_t KZROI_ControlGetIsOCX(KZROICONTROL* control, int32_t* out);
 KZ_API int32_t KZROI_ControlGetIsExclusive(KZROICONTROL* control, int32_t* out);
 KZ_API int32_t KZROI_ControlGetIsTriState(KZROICONTROL* control, int32_t* out);

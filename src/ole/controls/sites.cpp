@@ -277,7 +277,7 @@ public:
     void OnClose() override {   // the functions of its program are gone; the next call starts it again
         with([](KZROICONTROL& control) {
             if (control.dispatcher) control.dispatcher->close();
-            control.inPlace.isLocked = false;
+            control.inPlace.isLocked = control.isOpen = false;
             control.leaveInPlace();   // its window and menus, too
             return S_OK;
         });
@@ -504,7 +504,10 @@ public:
             return S_OK;
         });
     }
-    HRESULT OnShowWindow(int32_t) override { return ShowObject(); }
+    HRESULT OnShowWindow(int32_t isOpen) override {
+        if (control_) control_->isOpen = isOpen;
+        return ShowObject();
+    }
     HRESULT RequestNewObjectLayout() override {
         return with(
             [](KZROICONTROL& control) { return isDocument(control) ? S_OK : control.requestNewObjectLayout(); });

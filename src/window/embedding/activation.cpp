@@ -30,11 +30,6 @@ constexpr uint32_t message_leave = 0x0500;    // to the control's window: as `FN
 constexpr uint32_t message_notice = 0x0501;   // the value is the ControlNotice
 constexpr uint32_t asked_again_timer = 14, asked_again_after = 200;   // milliseconds
 
-uint32_t closingMessage() {   // sent to all that lies in a window before it closes
-    static const uint32_t number = RegisterWindowMessageA("OCM_ActiveXDocClose");
-    return number;
-}
-
 OleControlState* objectStateOf(HWND window) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
     return control && control->kind() == kind_ole && control->state ? &stateOf<OleControlState>(*control) : nullptr;
@@ -170,8 +165,6 @@ void FN_OleLeave(HWND window) {
 }
 
 bool FN_OleWindowMayClose(obThis* session, HWND window) {
-    if (const SessionObjects& objects = partOf<SessionObjects>(session); !objects.count && !objects.presentation)
-        return true;
     if (!FN_OleRsDeactivate(session) || !FN_OleInPlaceDeactivate(session, window, false, WM_CLOSE)) return false;
     if (IsWindow(window)) FN_WndSendToDescendants(window, closingMessage(), 0, 0);
     return true;
