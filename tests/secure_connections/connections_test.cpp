@@ -21,22 +21,23 @@ TEST(SecureConnections, NeedACertificateThatIsGoodForTheHost) {
     const struct {
         const char *name, *names;
         int days;
-        const char *by, *host;
-        bool isGood;
+        const char *by, *host, *fault;
     } cases[] = {
-        {"right", "DNS:localhost", 30, "ca", "localhost", true},
-        {"address", "IP:127.0.0.1", 30, "ca", "127.0.0.1", true},
-        {"other", "DNS:shop.example", 30, "ca", "localhost", false},
-        {"noaddress", "DNS:localhost", 30, "ca", "127.0.0.1", false},
-        {"expired", "DNS:localhost", -1, "ca", "localhost", false},
-        {"unknown", "DNS:localhost", 30, "stranger", "localhost", false},
+        {"right", "DNS:localhost", 30, "ca", "localhost", ""},
+        {"address", "IP:127.0.0.1", 30, "ca", "127.0.0.1", ""},
+        {"other", "DNS:shop.example", 30, "ca", "localhost", "hostname mismatch"},
+        {"noaddress", "DNS:localhost", 30, "ca", "127.0.0.1", "IP address mismatch"},
+        {"expired", "DNS:localhost", -1, "ca", "localhost", "certificate has expired"},
+        {"unknown", "DNS:localhost", 30, "stranger", "localhost", "unable to verify the first certificate"},
     };
     setProperty("CAFile", certificates.file("ca"));
     for (const auto& each : cases) {
         certificates.issue(each.name, each.names, each.days, "", each.by);
         const OtherProcess probe(serving(certificates, each.name));
         const int32_t status = call("iiops://" + std::string(each.host) + ":" + portOf(probe) + "/Probe");
-        EXPECT_TRUE(each.isGood ? status == corv_ok : isRefused(status)) << each.name << ": " << status;
+        EXPECT_TRUE(*each.fault ? isRefused(status) : status == corv_ok) << each.name << ": " << status;
+        const char* const told = corvane::functionOfLibrary<const char*()>("CorvORB_refusal")();
+        EXPECT_STREQ(told ? told : "", each.fault);
     }
 }
 

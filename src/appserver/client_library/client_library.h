@@ -42,6 +42,8 @@ KZ_API char* CorvORB_object_to_string(int32_t* status, CorvORB* orb,
                                       CorvObjectRef* object);   // "IOR:…"; `CorvMemory__free`
 // Servers keep what their clients have while these say that they live. The library does so each minute.
 KZ_API void CorvORB_tellThatWeLive();
+// Why a secured connection of the thread has failed since this was asked last; null for none.
+KZ_API const char* CorvORB_refusal();
 KZ_API void CorvORB_log(const char* format, ...) __attribute__((format(printf, 1, 2)));   // a line in the server's log
 
 // ---- references. Each is freed with `delete_CorvObjectRef`

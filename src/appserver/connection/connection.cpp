@@ -6,6 +6,7 @@
 #include <new>
 #include <string>
 
+#include "appserver/client_library/binding.h"
 #include "appserver/client_library/guarded.h"
 #include "appserver/connection/client_session.h"
 #include "appserver/connection/home_interface.h"
@@ -116,11 +117,21 @@ private:
         SetError(code, arguments..., 0);   // the last one is for texts that end with a number
         return code;
     }
+    static const char* refusal() {   // why the thread's secured connection has failed, since this was asked last
+        const char* why = nullptr;
+        corvane::guarded([&] {
+            if (auto* const ask = corvane::functionOfLibrary<const char*()>("CorvORB_refusal")) why = ask();
+            return S_OK;
+        });
+        return why;
+    }
     // Scripts know all reasons by one number. A person needs the text: a wrong password is none of a server that isn't there.
     HRESULT failToConnect(HRESULT reason, const char* what) {
         fail(reason, what);
         const char* text = settings_->errorInfo()->text();
         std::string told = text ? text : "";
+        if (const char* const why = reason == smi_not_connected ? refusal() : nullptr)
+            told += std::string(" Its secured connection has failed: ") + why;
         RT_ERROR_STRUCT error = {};
         error.number = static_cast<int16_t>(errorNumberOf(smi_not_connected));
         error.text = told.data();
@@ -163,6 +174,7 @@ HRESULT Connection::Connect() {
     return withinMemory([&]() -> HRESULT {
         const platform::Counted<CorvClientSession> made(makeClientSession(this));
         if (!made) return fail(smi_ended_abnormally), E_FAIL;
+        refusal();
         const HRESULT result = made->connectToManager(locationOf(location).c_str(), user, password ? password : "");
         if (result < 0) return failToConnect(result, result == smi_refused ? user : location);
         connected_ = made;

@@ -5,7 +5,11 @@
 #include <cstring>
 #include <memory>
 #include <mutex>
+#include <utility>
 
+#include <openssl/err.h>
+
+#include "appserver/client_library/client_library.h"
 #include "openssl.h"
 
 #include <omniORB4/CORBA.h>
@@ -42,6 +46,8 @@ struct Server {
 };
 Server& server = platform::lasting<Server>();
 
+thread_local const char* refusal = nullptr;   // why a connection of this thread has failed, or may fail soon
+
 int verify(X509_STORE_CTX* presented, void*) {
     const auto* connection =
         static_cast<const SSL*>(X509_STORE_CTX_get_ex_data(presented, SSL_get_ex_data_X509_STORE_CTX_idx()));
@@ -52,7 +58,8 @@ int verify(X509_STORE_CTX* presented, void*) {
         else if (Handshake* handshake = Handshake::current())
             isGood = handshake->accepts(presented);
     });
-    if (!isGood) X509_STORE_CTX_set_error(presented, X509_V_ERR_CERT_UNTRUSTED);
+    if (isGood || X509_STORE_CTX_get_error(presented) == X509_V_OK)
+        X509_STORE_CTX_set_error(presented, isGood ? X509_V_OK : X509_V_ERR_CERT_UNTRUSTED);
     return isGood;
 }
 
@@ -63,6 +70,7 @@ int showCertificate(SSL* connection, void*) {
         Handshake* handshake = Handshake::current();
         goesOn = !handshake || handshake->showCertificate(connection);
     });
+    if (!SSL_get_certificate(connection)) refusal = "certificate required";
     return goesOn;
 }
 
@@ -72,6 +80,26 @@ int greetClient(SSL* connection, int*, void*) {
                    server.clientAuthorities ? SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT : SSL_VERIFY_NONE,
                    nullptr);
     return server.identity.useFor(connection) ? SSL_CLIENT_HELLO_SUCCESS : SSL_CLIENT_HELLO_ERROR;
+}
+
+// Each end tells the other that it refuses it, and knows best why.
+void noteRefusal(const SSL* connection, int event, int alert) {
+    if (!(event & SSL_CB_ALERT) || alert >> 8 != SSL3_AL_FATAL) return;
+    const char* reason =
+        (alert & 0xFF) == TLS13_AD_CERTIFICATE_REQUIRED ? "certificate required" : SSL_alert_desc_string_long(alert);
+    if (event & SSL_CB_WRITE) {
+        const long verified = SSL_get_verify_result(connection);
+        const unsigned long error = ERR_peek_last_error();
+        if (ERR_GET_REASON(error) == SSL_R_UNEXPECTED_EOF_WHILE_READING) return;   // the other end has only left
+        if (verified != X509_V_OK)
+            reason = X509_verify_cert_error_string(verified);
+        else if (const char* const own = ERR_reason_error_string(error))
+            reason = own;
+    }
+    if (SSL_is_server(connection))
+        CorvORB_log("A secured connection has failed: %s", reason);
+    else
+        refusal = reason;
 }
 
 class Context final : public sslContext {
@@ -182,6 +210,7 @@ public:
 
 void install() {
     if (sslContext::singleton) return;
+    sslContext::info_callback = noteRefusal;
     sslContext::singleton = new Context;
     new Transport(sslContext::singleton);   // is the broker's now, which asks the first one that it was given
     offerProvider();
@@ -204,3 +233,7 @@ std::string serveWith(const char* certificate, const char* key, const char* auth
 }
 
 }   // namespace security
+
+const char* CorvORB_refusal() {
+    return std::exchange(security::refusal, nullptr);
+}

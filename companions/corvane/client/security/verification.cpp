@@ -51,6 +51,7 @@ std::set<Doubt> doubtsAbout(X509_STORE_CTX* presented, X509_STORE* authorities, 
     X509_STORE_CTX_set_app_data(context.get(), &doubts);
     X509_STORE_CTX_set_verify_cb(context.get(), noteFault);
     if (X509_verify_cert(context.get()) != 1) doubts.insert(unsound);
+    X509_STORE_CTX_set_error(presented, X509_STORE_CTX_get_error(context.get()));
     ERR_clear_error();   // otherwise the connection takes them for its own
     return doubts;
 }
