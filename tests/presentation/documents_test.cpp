@@ -189,9 +189,11 @@ TEST_F(DocumentsInRows, StayInPlaceWhenATimerReadsTheirList) {
         [&] {
             ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
             typeText("c");
-            clickOn(application.window("after"));
+            ShowWindow(application.window("list"), SW_HIDE);   // it doesn't stay without the list
         },
         [&] {
+            EXPECT_FALSE(presentation_engine::entries().rsOleGetControlInfo(application.window("list")));
+            ShowWindow(application.window("list"), SW_SHOW);
             EXPECT_EQ(call("Story"), "changed 1;");
             EXPECT_EQ(call("Save"), "112");
             EXPECT_EQ(call("Protect"), "");
