@@ -204,7 +204,10 @@ void office::saveSeen(Office& office, const Target& object, bool endsTyping) {
         use(office, dispatcher, "executeDispatch", command);
     };
     if (endsTyping && isSheet(document)) carryOut(".uno:Deselect");   // a cell that is being typed counts, too
-    if (Reference<util::XModifiable>(document, uno::UNO_QUERY_THROW)->isModified()) carryOut(".uno:Save");
+    const Reference<util::XModifiable> changes(document, uno::UNO_QUERY_THROW);
+    if (!changes->isModified()) return;
+    carryOut(".uno:Save");
+    if (changes->isModified()) throw Refusal{DISP_E_EXCEPTION, "The document can't be saved."};   // as on a full disk
 }
 
 bool office::quit(const Use& use) {

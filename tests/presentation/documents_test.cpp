@@ -189,9 +189,9 @@ TEST_F(DocumentsInRows, StayInPlaceWhenATimerReadsTheirList) {
         [&] {
             ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
             typeText("c");
-            ShowWindow(application.window("list"), SW_HIDE);   // it doesn't stay without the list
         },
         [&] {
+            ShowWindow(application.window("list"), SW_HIDE);   // it doesn't stay without the list
             EXPECT_FALSE(presentation_engine::entries().rsOleGetControlInfo(application.window("list")));
             ShowWindow(application.window("list"), SW_SHOW);
             EXPECT_EQ(call("Story"), "changed 1;");

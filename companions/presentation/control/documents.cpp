@@ -71,7 +71,7 @@ void Documents::watch(std::shared_ptr<Rows> rows) {
 }
 
 // Places begin anew, and belong to other rows then. Who has called the script himself has left what was in place.
-void Documents::rowsChanged(const RowsChange& change) {
+void Documents::followRows(const RowsChange& change) {
     const std::vector<HeldDocument> before = all;
     for (const HeldDocument& document : before) {
         const bool isEdited = document->isUsed && (isOpen(*document) || platform::isUnprompted());
@@ -154,8 +154,8 @@ HeldDocument Documents::find(Place place, uint32_t column) {
 }
 
 bool Documents::take(const HeldDocument& document) {
-    const bool isOnlyShown = presentation_.description.columnPart(document->column).edit.displayonly;
-    if (!document->isUsed || !document->control || isOnlyShown) return true;
+    const Part* const field = presentation_.description.column(document->column);
+    if (!document->isUsed || !document->control || !field || field->edit.displayonly) return true;
     const Held held = presentation_.shared_from_this();
     if (!document->wasSaved && !isDirty(*document)) return true;
     ROIBINARY binary;

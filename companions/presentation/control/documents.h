@@ -14,6 +14,7 @@
 
 #include "control/document_site.h"
 #include "control/kept_places.h"
+#include "platform/within_memory.h"
 #include "presentation.h"
 #include "window/embedding/ole_controls.h"
 
@@ -54,13 +55,16 @@ public:
     void takeAll();
     bool leave();   // the one in place; false when it refuses
     void end();     // all of them, without taking anything
-    void rowsChanged(const RowsChange& change) override;
+    void rowsChanged(const RowsChange& change) override {
+        withinMemory(false, [&] { return followRows(change), true; });
+    }
 
     std::vector<HeldDocument> all;
     HeldDocument inPlace;
     RSOLECONTROLINFO info{};   // what the window layer has told of the one in place
 
 private:
+    void followRows(const RowsChange& change);
     bool leave(const HeldDocument& document);
     void watch(std::shared_ptr<Rows> rows);
     void makeRoom();
