@@ -73,6 +73,14 @@ Place bringBack(const KeptRow& kept, Rows& rows) {
     return rows.list(Buffer::main).back();
 }
 
+// Whatever the list is filtered by: the row goes with the next filter.
+void keepShown(Rows& rows, Place place, uint32_t row) {
+    std::vector<Place> shown = rows.list(Buffer::main), filtered = rows.list(Buffer::filtered);
+    if (!std::erase(filtered, place)) return;
+    shown.insert(shown.begin() + std::min(std::max(row, 1u) - 1, rows.count()), place);
+    rows.split(std::move(shown), std::move(filtered));
+}
+
 // What he types stands over the item that he has seen: Update is to notice that somebody else has changed it.
 void typeOn(Presentation& presentation, const KeptPlace& kept, Place place) {
     presentation.view.typed = kept.typed;
@@ -124,7 +132,10 @@ KeptRow keepRow(const Presentation& presentation, Place place) {
 
 Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved) {
     const Place place = find(presentation, kept, his);
-    return place == no_place && wereRetrieved && kept.isHeld ? bringBack(kept, *presentation.rows) : place;
+    if (!kept.isHeld) return place;
+    if (place == no_place) return wereRetrieved ? bringBack(kept, *presentation.rows) : place;
+    keepShown(*presentation.rows, place, kept.row);
+    return place;
 }
 
 int32_t waitsOf(const Presentation& presentation) {
