@@ -9,6 +9,7 @@
 //
 // An object may refuse to leave, as long as it has something to finish: then it is asked again from time to time.
 
+#include "ole/application.h"
 #include "ole/controls/control.h"
 #include "toolkit/menu.h"
 #include "toolkit/messages/after_click.h"
@@ -165,6 +166,7 @@ void FN_OleLeave(HWND window) {
 }
 
 bool FN_OleWindowMayClose(obThis* session, HWND window) {
+    if (!KZROI_GetActiveObjectCount()) return true;
     if (!FN_OleRsDeactivate(session) || !FN_OleInPlaceDeactivate(session, window, false, WM_CLOSE)) return false;
     if (IsWindow(window)) FN_WndSendToDescendants(window, closingMessage(), 0, 0);
     return true;
