@@ -188,24 +188,17 @@ KZ_API HRESULT KZ_CreateDBControl(int32_t kind, const char* first, const char* s
 
 namespace {
 
-template <class Change>
-HRESULT changeVendors(const char* vendor, Change change) {
-    if (!vendor || !*vendor) return E_INVALIDARG;
-    HKEY key;
-    if (RegCreateKeyA(HKEY_LOCAL_MACHINE, "Software\\Talvex\\Velmorandine\\8.0\\Vendors", &key)) return E_FAIL;
-    const uint32_t result = change(key);
-    RegCloseKey(key);
-    return result ? E_FAIL : S_OK;
-}
+struct Vendors : platform::OpenKey {
+    Vendors() : OpenKey(HKEY_LOCAL_MACHINE, "Software\\Talvex\\Velmorandine\\8.0\\Vendors", creates) {}
+};
 
 }   // namespace
 
 KZ_API HRESULT DBI_RegisterVendor(const char* vendor, const char* value) {
-    const char* text = value ? value : "";
-    return changeVendors(vendor, [&](HKEY key) {
-        return RegSetValueExA(key, vendor, REG_SZ, text, static_cast<uint32_t>(std::strlen(text) + 1));
-    });
+    if (!vendor || !*vendor) return E_INVALIDARG;
+    return withinMemory([&] { return platform::storeText(Vendors(), vendor, value ? value : "") ? E_FAIL : S_OK; });
 }
 KZ_API HRESULT DBI_UnRegisterVendor(const char* vendor) {
-    return changeVendors(vendor, [&](HKEY key) { return RegDeleteValueA(key, vendor); });
+    if (!vendor || !*vendor) return E_INVALIDARG;
+    return withinMemory([&] { return RegDeleteValueA(Vendors(), vendor) ? E_FAIL : S_OK; });
 }

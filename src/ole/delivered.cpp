@@ -52,10 +52,7 @@ constexpr Ending embedded[] = {{".ods\\Embedded", "Excel.Sheet.8"},   {".xls\\Em
 constexpr GUID old_sheet_class = {0x00020810, 0x0000, 0x0000, {0xC0, 0, 0, 0, 0, 0, 0, 0x46}};
 
 void enter(const std::string& path, const std::string& value) {
-    HKEY key;
-    if (RegCreateKeyA(HKEY_CLASSES_ROOT, path.c_str(), &key) != ERROR_SUCCESS) return;
-    RegSetValueExA(key, nullptr, REG_SZ, value.c_str(), static_cast<uint32_t>(value.size()) + 1);
-    RegCloseKey(key);
+    storeText(OpenKey(HKEY_CLASSES_ROOT, path, OpenKey::creates), nullptr, value);
 }
 
 void enter(const DeliveredClass& delivered) {

@@ -56,8 +56,8 @@ bool isThisMachine(const std::string& name);   // as others call it, or it itsel
 // `enter` enters the classes that the system brings along. It is called when a class isn't found.
 void deliverClassesWith(void (*enter)());
 
-// Of a key below HKEY_CLASSES_ROOT: its unnamed value, empty when there is none; whether it is there; the names of those below it.
-std::string classesText(const std::string& path);
+// Of a key below HKEY_CLASSES_ROOT: its value, empty when there is none; whether it is there; the names of those below it.
+std::string classesText(const std::string& path, const char* name = nullptr);
 bool isClassesKey(const std::string& path);
 std::vector<std::string> classesKeys(const std::string& path);
 

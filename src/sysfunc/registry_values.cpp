@@ -11,6 +11,7 @@
 #include "objmgr/values/values.h"
 #include "platform/registry.h"
 
+using namespace platform;
 using namespace sysfunc;
 
 namespace {
@@ -47,45 +48,17 @@ int32_t FN_RegistryParseKey(const char* text, HKEY* root, const char** path) {
     return 0;
 }
 
-// An open key. It is false when there is none.
-class Key {
-public:
-    enum Mode { opens, creates };
-    Key(const char* text, Mode mode) {
-        HKEY root = nullptr;
-        const char* path = nullptr;
-        if (!FN_RegistryParseKey(text, &root, &path)) return;
-        if ((mode == creates ? RegCreateKeyA : RegOpenKeyA)(root, path, &key_) != 0) key_ = nullptr;
-    }
-    ~Key() {
-        if (key_) RegCloseKey(key_);
-    }
-    Key(const Key&) = delete;
-    Key& operator=(const Key&) = delete;
-    explicit operator bool() const { return key_; }
-    operator HKEY() const { return key_; }
-
-private:
-    HKEY key_ = nullptr;
-};
-
-struct Value {
-    uint32_t type = 0;
-    std::string bytes;
-};
-
-bool read(HKEY key, const char* name, Value& value) {
-    uint32_t size = 0;
-    if (RegQueryValueExA(key, name, &value.type, nullptr, &size) != 0) return false;
-    value.bytes.resize(size);
-    if (RegQueryValueExA(key, name, &value.type, value.bytes.data(), &size) != 0) return false;
-    value.bytes.resize(size);
-    return true;
+// The key that a script names.
+OpenKey keyOf(const char* text, OpenKey::Mode mode = OpenKey::opens) {
+    HKEY root = nullptr;
+    const char* path = "";
+    FN_RegistryParseKey(text, &root, &path);
+    return OpenKey(root, path, mode);
 }
 
 bool write(const char* keyText, const char* name, uint32_t type, const std::string& bytes) {
-    const Key key(keyText, Key::creates);
-    return key && RegSetValueExA(key, name, type, bytes.data(), static_cast<uint32_t>(bytes.size())) == 0;
+    return RegSetValueExA(keyOf(keyText, OpenKey::creates), name, type, bytes.data(),
+                          static_cast<uint32_t>(bytes.size())) == 0;
 }
 
 std::string withoutEnd(const std::string& bytes) {
@@ -112,17 +85,17 @@ bool isKnownType(uint32_t type) {
     return isTextType(type) || isNumberType(type) || type == REG_BINARY || type == REG_MULTI_SZ;
 }
 
-void assign(obThis* session, OT_REFPAK* variable, const Value& value) {
+void assign(obThis* session, OT_REFPAK* variable, const RegistryValue& value) {
     if (value.type == REG_MULTI_SZ) {
-        assignTexts(session, variable, textsIn(value.bytes));
+        assignTexts(session, variable, textsIn(value.data));
     } else if (value.type == REG_BINARY) {
-        assignBlob(session, variable, value.bytes.data(), static_cast<uint32_t>(value.bytes.size()));
+        assignBlob(session, variable, value.data.data(), static_cast<uint32_t>(value.data.size()));
     } else if (isNumberType(value.type)) {
         uint32_t number = 0;
-        value.bytes.copy(reinterpret_cast<char*>(&number), sizeof number);
+        value.data.copy(reinterpret_cast<char*>(&number), sizeof number);
         ot_assign_ref_ulong(session, variable, number, 0);
     } else {
-        assignText(session, variable, withoutEnd(value.bytes));
+        assignText(session, variable, withoutEnd(value.data));
     }
 }
 
@@ -141,7 +114,7 @@ int32_t giveNames(obThis* session, int32_t count, Enumerate enumerate) {
     const char* keyText = arguments.text().data();
     if (arguments.anyNull()) return giveInteger(session, failed, true);
     OT_REFPAK* variable = arguments.variable();
-    const Key key(keyText, Key::opens);
+    const OpenKey key = keyOf(keyText);
     if (!key || !variable) return giveInteger(session, failed);
     std::vector<std::string> names;
     char name[longest_name];
@@ -158,11 +131,10 @@ SYSTEM_FUNCTION(fnRegistryGet) {
     const char* name = arguments.text().data();
     if (arguments.anyNull()) return giveInteger(session, failed, true);
     OT_REFPAK* variable = arguments.variable();
-    const Key key(keyText, Key::opens);
-    Value value;
-    if (!key || !variable || !read(key, name, value) || (value.type != REG_SZ && value.type != REG_EXPAND_SZ))
+    RegistryValue value;
+    if (!variable || storedValue(keyOf(keyText), name, &value) || (value.type != REG_SZ && value.type != REG_EXPAND_SZ))
         return giveInteger(session, failed);
-    assignText(session, variable, withoutEnd(value.bytes));
+    assignText(session, variable, withoutEnd(value.data));
     return giveInteger(session, done);
 }
 
@@ -173,9 +145,8 @@ SYSTEM_FUNCTION(fnRegistryGet2) {
     const auto type = static_cast<uint32_t>(arguments.item());
     if (arguments.anyNull()) return giveInteger(session, failed, true);
     OT_REFPAK* variable = arguments.variable();
-    const Key key(keyText, Key::opens);
-    Value value;
-    if (!key || !variable || !isKnownType(type) || !read(key, name, value) || value.type != type)
+    RegistryValue value;
+    if (!variable || !isKnownType(type) || storedValue(keyOf(keyText), name, &value) || value.type != type)
         return giveInteger(session, failed);
     assign(session, variable, value);
     return giveInteger(session, done);
@@ -224,10 +195,7 @@ SYSTEM_FUNCTION(fnRegistryDelete) {
     const char* keyText = arguments.text().data();
     const char* name = arguments.text().data();
     if (arguments.anyNull()) return giveInteger(session, failed, true);
-    if (*name) {
-        const Key key(keyText, Key::opens);
-        return giveInteger(session, key && RegDeleteValueA(key, name) == 0 ? done : failed);
-    }
+    if (*name) return giveInteger(session, RegDeleteValueA(keyOf(keyText), name) == 0 ? done : failed);
     HKEY root = nullptr;
     const char* path = nullptr;
     const bool isDeleted = FN_RegistryParseKey(keyText, &root, &path) && *path && RegDeleteKeyA(root, path) == 0;

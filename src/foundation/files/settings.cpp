@@ -70,19 +70,9 @@ std::string profileText(const char* section, const char* key, const char* fallba
     return text;
 }
 
-std::string registeredInitPath(const Product& product) {
-    HKEY key;
-    if (RegOpenKeyA(HKEY_CURRENT_USER, registryKey(product).c_str(), &key) != ERROR_SUCCESS) return {};
-    char path[path_size] = "";
-    uint32_t type, size = sizeof path - 1;
-    bool found = RegQueryValueExA(key, init_path, &type, path, &size) == ERROR_SUCCESS && type == REG_SZ;
-    RegCloseKey(key);
-    return found ? path : "";
-}
-
 // Ends in a separator, so that a file name can follow.
 std::string initPath(const Product& product) {
-    std::string path = registeredInitPath(product);
+    std::string path = platform::storedText(platform::OpenKey(HKEY_CURRENT_USER, registryKey(product)), init_path);
     if (path.empty()) path = profileText(product.name.c_str(), init_path_in_profile, "", nullptr);
     if (path.empty()) path = profileText(product.name.c_str(), init_path, product.hostDirectory.c_str(), nullptr);
     return path.ends_with(':') ? path : paths::joinPath(path, "");
@@ -90,17 +80,13 @@ std::string initPath(const Product& product) {
 
 // An empty directory takes the setting back.
 bool storeInitPath(const Product& product, const std::string& directory) {
-    HKEY key;
-    if (RegCreateKeyA(HKEY_CURRENT_USER, registryKey(product).c_str(), &key) != ERROR_SUCCESS)
+    const platform::OpenKey key(HKEY_CURRENT_USER, registryKey(product), platform::OpenKey::creates);
+    if (!key)
         return WriteProfileStringA(product.name.c_str(), init_path_in_profile,
                                    directory.empty() ? nullptr : directory.c_str());
-    uint32_t error = directory.empty()
-                         ? RegDeleteValueA(key, init_path)
-                         : RegSetValueExA(key, init_path, REG_SZ, directory.c_str(), directory.size() + 1);
-    if (error == ERROR_FILE_NOT_FOUND) error = ERROR_SUCCESS;
-    RegFlushKey(key);
-    RegCloseKey(key);
-    return error == ERROR_SUCCESS;
+    const uint32_t error =
+        directory.empty() ? RegDeleteValueA(key, init_path) : platform::storeText(key, init_path, directory);
+    return error == ERROR_SUCCESS || error == ERROR_FILE_NOT_FOUND;
 }
 
 uint32_t roomOf(int32_t size) {

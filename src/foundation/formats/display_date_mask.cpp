@@ -26,15 +26,11 @@ namespace {
 std::string regionalText(const char* name, const char* fallback) {
     char text[128];
     if (GetProfileStringA("intl", name, "", text, sizeof text)) return text;
-    HKEY key;
-    if (RegCreateKeyA(HKEY_CURRENT_USER, "Control Panel\\International", &key) != ERROR_SUCCESS) return fallback;
-    uint32_t size = sizeof text - 1;
-    const uint32_t result = RegQueryValueExA(key, name, nullptr, text, &size);
-    text[result == ERROR_SUCCESS ? size : 0] = 0;
-    const bool isKnown = result != ERROR_FILE_NOT_FOUND;
-    if (!isKnown) RegSetValueExA(key, name, REG_SZ, fallback, static_cast<uint32_t>(std::strlen(fallback) + 1));
-    RegCloseKey(key);
-    return isKnown ? text : fallback;
+    const platform::OpenKey key(HKEY_CURRENT_USER, "Control Panel\\International", platform::OpenKey::creates);
+    platform::RegistryValue known;
+    if (!platform::storedValue(key, name, &known)) return known.data.c_str();
+    platform::storeText(key, name, fallback);
+    return fallback;
 }
 
 std::string replaceQuotes(std::string text, const char* by) {

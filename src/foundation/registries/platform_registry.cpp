@@ -40,12 +40,11 @@ uint32_t nameAt(HKEY key, uint32_t index, std::string& name) {
 // With all below it. A key that has others can't be deleted at once.
 uint32_t deleteTree(HKEY parent, const char* name) {
     const uint32_t error = RegDeleteKeyA(parent, name);
-    HKEY key;
-    if (error != ERROR_ACCESS_DENIED || RegOpenKeyA(parent, name, &key)) return error;
+    if (error != ERROR_ACCESS_DENIED) return error;
+    const platform::OpenKey key(parent, name);
     std::string below;
     while (!nameAt(key, 0, below) && !deleteTree(key, below.c_str())) {
     }
-    RegCloseKey(key);
     return RegDeleteKeyA(parent, name);
 }
 
@@ -116,10 +115,10 @@ public:
         const char* key = nameOf(name);
         if (!key || !text) return E_INVALIDARG;
         return withinMemory([&] {
-            std::string value;
-            uint32_t type = 0;
-            if (const uint32_t error = valueOf(key, &type, value)) return resultOf(error);
-            return type == REG_SZ || type == REG_EXPAND_SZ ? giveText(value.c_str(), text) : registry_no_text;
+            platform::RegistryValue value;
+            if (const uint32_t error = platform::storedValue(key_, key, &value)) return resultOf(error);
+            return value.type == REG_SZ || value.type == REG_EXPAND_SZ ? giveText(value.data.c_str(), text)
+                                                                       : registry_no_text;
         });
     }
     HRESULT QueryLong(IString* name, int32_t* out) override {
@@ -158,15 +157,6 @@ private:
         return key ? resultOf(RegSetValueExA(key_, key, type, data, size)) : E_INVALIDARG;
     }
 
-    uint32_t valueOf(const char* name, uint32_t* type, std::string& value) const {
-        for (uint32_t room = usual_room;;) {
-            value.assign(room, '\0');
-            uint32_t size = room;
-            const uint32_t error = RegQueryValueExA(key_, name, type, value.data(), &size);
-            if (error != ERROR_MORE_DATA || size <= room) return error;
-            room = size;   // unless somebody writes a longer one meanwhile
-        }
-    }
     uint32_t valueAt(uint32_t index, std::string& name, uint32_t* type, std::string& value, uint32_t* size) const {
         for (uint32_t nameRoom = usual_room, room = usual_room;;) {
             name.assign(nameRoom, '\0');

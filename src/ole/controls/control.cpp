@@ -17,8 +17,8 @@
 #include "ole/controls/sites.h"
 #include "ole/controls/sizes.h"
 #include "ole/controls/wait_pointer.h"
+#include "platform/components.h"
 #include "platform/environment.h"
-#include "platform/registry.h"
 #include "platform/resources.h"
 #include "toolkit/drawing.h"
 #include "toolkit/embedding/texts.h"
@@ -35,18 +35,6 @@ namespace {
 template <size_t size>
 std::string textIn(const char (&field)[size]) {
     return {field, strnlen(field, size)};
-}
-
-// A setting of a control's class. Its value has one character.
-bool isOfNaturalSize(const std::string& classId) {
-    HKEY key = nullptr;
-    char value[2] = "";
-    uint32_t size = sizeof value, type = 0;
-    if (RegOpenKeyA(HKEY_CLASSES_ROOT, ("CLSID\\" + classId + "\\DisplayMode").c_str(), &key) != ERROR_SUCCESS)
-        return false;
-    const bool isRead = RegQueryValueExA(key, "SizeMode", &type, value, &size) == ERROR_SUCCESS;
-    RegCloseKey(key);
-    return isRead && value[0] == '1';
 }
 
 }   // namespace
@@ -115,7 +103,8 @@ int32_t KZROICONTROL::connectObject(bool pushExtent) {
         if (control) initControl();   // one without events is still a control
         if (!isStillOf(own.get())) return no_object;
         std::string classId;
-        if (!classIdText(&classId) && isOfNaturalSize(classId)) sizeMode = natural_size;
+        if (!classIdText(&classId) && platform::classesText("CLSID\\" + classId + "\\DisplayMode", "SizeMode") == "1")
+            sizeMode = natural_size;
     }
     if (platform::hasVariableLike("KZPreLoadControl=") && !OleIsRunning(own.get())) {
         const WaitPointer wait;

@@ -88,24 +88,15 @@ size_t ole::rowsOffset(std::span<const std::byte> bitmap) {
 }
 
 KZOLE_PACKEDBITMAP KZROI_GetBMPInfoFromRegistry(const std::string& classId) {
-    HKEY key;
-    if (RegOpenKeyA(HKEY_CURRENT_USER, cacheKey(classId).c_str(), &key) != ERROR_SUCCESS) return {};
-    uint32_t size = 0;
-    RegQueryValueExA(key, "Bitmap", nullptr, nullptr, &size);
-    KZOLE_PACKEDBITMAP bitmap(size <= largest_file ? size : 0);
-    if (!bitmap.empty() && RegQueryValueExA(key, "Bitmap", nullptr, bitmap.data(), &size) != ERROR_SUCCESS)
-        bitmap.clear();
-    RegCloseKey(key);
-    return ole::rowsOffset(bitmap) ? bitmap : KZOLE_PACKEDBITMAP();
+    RegistryValue value;
+    if (storedValue(OpenKey(HKEY_CURRENT_USER, cacheKey(classId)), "Bitmap", &value)) return {};
+    const auto bitmap = std::as_bytes(std::span(value.data));
+    return ole::rowsOffset(bitmap) ? KZOLE_PACKEDBITMAP(bitmap.begin(), bitmap.end()) : KZOLE_PACKEDBITMAP();
 }
 
 uint32_t KZOLE_StoreToolboxBitmap(const std::string& classId, std::span<const std::byte> bitmap) {
-    HKEY key;
-    if (const uint32_t failed = RegCreateKeyA(HKEY_CURRENT_USER, cacheKey(classId).c_str(), &key)) return failed;
-    const uint32_t result =
-        RegSetValueExA(key, "Bitmap", REG_BINARY, bitmap.data(), static_cast<uint32_t>(bitmap.size()));
-    RegCloseKey(key);
-    return result;
+    return RegSetValueExA(OpenKey(HKEY_CURRENT_USER, cacheKey(classId), OpenKey::creates), "Bitmap", REG_BINARY,
+                          bitmap.data(), static_cast<uint32_t>(bitmap.size()));
 }
 
 std::string KZOLE_GetToolboxBitmapSpec(const std::string& classId) {

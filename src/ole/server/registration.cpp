@@ -84,12 +84,9 @@ int32_t KZROI_OLEUpdateRegistry(const char* programs, const char* libraries, HMO
         const std::string ofPrograms = folderOf(programs, program), ofLibraries = folderOf(libraries, library);
         if (ofPrograms.empty() || ofLibraries.empty()) return -1;
         for (const Row& row : isForReports ? std::span<const Row>(of_reports) : std::span<const Row>(of_server)) {
-            HKEY key;
-            if (RegCreateKeyA(row.root, expanded(row.key, ofPrograms, ofLibraries).c_str(), &key) != ERROR_SUCCESS)
-                continue;   // the others are worth entering
-            const std::string value = expanded(row.value, ofPrograms, ofLibraries);
-            RegSetValueExA(key, row.name, REG_SZ, value.c_str(), static_cast<uint32_t>(value.size()) + 1);
-            RegCloseKey(key);
+            const platform::OpenKey key(row.root, expanded(row.key, ofPrograms, ofLibraries),
+                                        platform::OpenKey::creates);
+            platform::storeText(key, row.name, expanded(row.value, ofPrograms, ofLibraries));
         }
         return 0;
     });

@@ -12,7 +12,6 @@ using namespace platform;
 
 namespace {
 
-constexpr uint32_t longest_text = 1024;   // of a class's settings
 constexpr size_t id_length = 38;
 
 void (*enterDelivered)() = nullptr;
@@ -31,30 +30,21 @@ std::string platform::utf8Of(BSTR text) {
     return result;
 }
 
-std::string platform::classesText(const std::string& path) {
-    HKEY key;
-    if (RegOpenKeyA(HKEY_CLASSES_ROOT, path.c_str(), &key) != ERROR_SUCCESS) return {};
-    char text[longest_text];
-    uint32_t type = 0, size = sizeof text;
-    const uint32_t result = RegQueryValueExA(key, nullptr, &type, text, &size);
-    RegCloseKey(key);
-    return result == ERROR_SUCCESS && type == REG_SZ && size ? text : "";
+std::string platform::classesText(const std::string& path, const char* name) {
+    return storedText(OpenKey(HKEY_CLASSES_ROOT, path), name);
 }
 
 bool platform::isClassesKey(const std::string& path) {
-    HKEY key;
-    return RegOpenKeyA(HKEY_CLASSES_ROOT, path.c_str(), &key) == ERROR_SUCCESS && RegCloseKey(key) == ERROR_SUCCESS;
+    return OpenKey(HKEY_CLASSES_ROOT, path) != nullptr;
 }
 
 std::vector<std::string> platform::classesKeys(const std::string& path) {
     std::vector<std::string> names;
-    HKEY key;
-    if (RegOpenKeyA(HKEY_CLASSES_ROOT, path.c_str(), &key) != ERROR_SUCCESS) return names;
+    const OpenKey key(HKEY_CLASSES_ROOT, path);
     char name[256];
     uint32_t result = ERROR_SUCCESS;
     for (uint32_t i = 0; result == ERROR_SUCCESS || result == ERROR_MORE_DATA; ++i)   // longer ones are passed over
         if ((result = RegEnumKeyA(key, i, name, sizeof name)) == ERROR_SUCCESS) names.emplace_back(name);
-    RegCloseKey(key);
     return names;
 }
 

@@ -1,8 +1,6 @@
 // An open key is a path: the tree may be read anew, or the key deleted, at any time. Keys that outside
 // code hands in are looked up among the open ones, so a closed one is an error and no crash.
 
-#include "platform/registry.h"
-
 #include <cstring>
 #include <memory>
 #include <set>
@@ -103,8 +101,9 @@ uint32_t handOutData(const RegistryValue& value, uint32_t* type, void* data, uin
     return ERROR_SUCCESS;
 }
 
-const char* nameOrNone(const char* name) {
-    return name ? name : "";
+RegistryValue* valueOf(HKEY key, const char* name) {
+    RegistryNode* node = nodeOf(key);
+    return node ? node->value(name ? name : "") : nullptr;
 }
 
 }   // namespace
@@ -145,30 +144,23 @@ uint32_t RegCloseKey(HKEY key) {
     return ERROR_SUCCESS;
 }
 
-uint32_t RegFlushKey(HKEY key) {
-    Locked guard(registry_lock);
-    return isOpen(key) ? ERROR_SUCCESS : ERROR_INVALID_HANDLE;   // every change is in the file at once
-}
-
 uint32_t RegDeleteKeyA(HKEY parent, const char* path) {
     return withKey(parent, [&] { return changeRegistry([&] { return registry().remove(below(parent, path)); }); });
 }
 
 uint32_t RegQueryValueExA(HKEY key, const char* name, uint32_t* type, void* data, uint32_t* size) {
     return withKey(key, [&] {
-        RegistryNode* node = nodeOf(key);
-        RegistryValue* value = node ? node->value(nameOrNone(name)) : nullptr;
+        const RegistryValue* value = valueOf(key, name);
         return value ? handOutData(*value, type, data, size) : ERROR_FILE_NOT_FOUND;
     });
 }
 
 uint32_t RegSetValueExA(HKEY key, const char* name, uint32_t type, const void* data, uint32_t size) {
     return withKey(key, [&] {
-        RegistryValue wanted{nameOrNone(name), type, std::string(static_cast<const char*>(data), size)};
+        RegistryValue wanted{name ? name : "", type, std::string(static_cast<const char*>(data), size)};
         if ((type == REG_SZ || type == REG_EXPAND_SZ) && !wanted.data.ends_with('\0')) wanted.data += '\0';
 
-        RegistryNode* node = nodeOf(key);
-        RegistryValue* present = node ? node->value(wanted.name) : nullptr;
+        const RegistryValue* present = valueOf(key, name);
         if (present && present->type == type && present->data == wanted.data) return ERROR_SUCCESS;
         return changeRegistry([&] {
             RegistryNode* newest = nodeOf(key);
@@ -185,10 +177,10 @@ uint32_t RegSetValueExA(HKEY key, const char* name, uint32_t type, const void* d
 uint32_t RegDeleteValueA(HKEY key, const char* name) {
     return withKey(key, [&] {
         return changeRegistry([&] {
-            RegistryNode* node = nodeOf(key);
-            RegistryValue* value = node ? node->value(nameOrNone(name)) : nullptr;
+            const RegistryValue* value = valueOf(key, name);
             if (!value) return ERROR_FILE_NOT_FOUND;
-            node->values.erase(node->values.begin() + (value - node->values.data()));
+            std::vector<RegistryValue>& values = nodeOf(key)->values;
+            values.erase(values.begin() + (value - values.data()));
             return ERROR_SUCCESS;
         });
     });
@@ -215,4 +207,21 @@ uint32_t RegEnumValueA(HKEY key, uint32_t index, char* name, uint32_t* nameSize,
         *nameSize = value.name.size();
         return handOut(value.name, name, room) < room ? result : ERROR_MORE_DATA;
     });
+}
+
+uint32_t platform::storedValue(HKEY key, const char* name, RegistryValue* value) {
+    return withKey(key, [&] {
+        const RegistryValue* found = valueOf(key, name);
+        if (found) *value = *found;
+        return found ? ERROR_SUCCESS : ERROR_FILE_NOT_FOUND;
+    });
+}
+
+std::string platform::storedText(HKEY key, const char* name) {
+    RegistryValue value;
+    return !storedValue(key, name, &value) && value.type == REG_SZ ? value.data.c_str() : "";
+}
+
+uint32_t platform::storeText(HKEY key, const char* name, const std::string& text) {
+    return RegSetValueExA(key, name, REG_SZ, text.data(), static_cast<uint32_t>(text.size()));
 }

@@ -6,7 +6,6 @@
 
 #include "platform/code_page.h"
 #include "platform/file_name.h"
-#include "platform/registry.h"
 
 using namespace platform;
 

@@ -19,15 +19,10 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/registry.h"
 #include "platform/settings/settings_text.h"
 
 namespace platform {
-
-struct RegistryValue {
-    std::string name;
-    uint32_t type;
-    std::string data;   // a text with its NUL
-};
 
 struct RegistryNode {
     std::string name;
