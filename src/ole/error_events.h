@@ -2,13 +2,12 @@
 
 #pragma once
 
+#include "engine/calls/error_event.h"
 #include "objmgr/errors.h"
 #include "objmgr/instances/instance.h"
 #include "velmorandine/automation.h"
 
 namespace ole {
-
-enum class ErrorAction : uint16_t { fail = 0, ignore = 1, retry = 2, substitute = 3 };
 
 // Run the event of the object, which may be null or have no such event: then the call fails. With `ignore` the result of the function
 // that the script has called becomes null, and with `substitute` what the event gives, unless the call has no result: that fails.

@@ -12,8 +12,8 @@
 #include "appserver/connection/home_interface.h"
 #include "appserver/connection/session_manager.h"
 #include "appserver/marshaller/marshaller.h"
-#include "distrib/connections/error_event.h"
 #include "distrib/connections/opened_connection.h"
+#include "engine/calls/error_event.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session.h"
 #include "platform/text.h"
@@ -265,10 +265,15 @@ HRESULT Connection::raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t* again, OB_D
     const platform::Counted<IUnknown> kept(this);   // the event may end the last of its objects
     const HeldObject held(session, exception), instance(session, scriptInstance(session));
     *again = 0;
-    ErrorEvent event(session, instance ? ErrorEvent::connection : ErrorEvent::broker);
+    ErrorEvent event(session);
+    event.add(static_cast<uint16_t>(error->number));
+    event.add(error->text);
+    for (int32_t names = instance ? 2 : 3; names > 0; --names)
+        event.addUnknown(type_string);        // the broker's has a script, too
+    event.addUnknown(type_unsignedinteger);   // the line
     if (!instance && !owner_) {
         if (result) *result = null_any;
-    } else if (event.run(instance ? instance : owner_, error->number, error->text)) {
+    } else if (event.run(instance ? instance : owner_)) {
         switch (event.action()) {
         case ErrorAction::fail: break;
         case ErrorAction::ignore:

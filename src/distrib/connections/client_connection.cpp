@@ -8,9 +8,9 @@
 
 #include "class_fields.h"
 #include "distrib/connections/connection_base.h"
-#include "distrib/connections/error_event.h"
 #include "distrib/connections/opened_connection.h"
 #include "distrib/connections/session_service.h"
+#include "engine/calls/error_event.h"
 #include "engine/calls/routine_execution.h"
 #include "objmgr/errors.h"
 #include "objmgr/groups/group_records.h"
@@ -277,7 +277,10 @@ HRESULT ClientConnection::HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE
     if (error.number == static_cast<int16_t>(errorNumberOf(smi_shutting_down))) isRefused_ = true;
     const HeldObject instance(session, scriptInstance(session));
     ErrorEvent event(session);
-    if (event.run(instance, error.number, error.texts[0].c_str())) {
+    event.add(static_cast<uint16_t>(error.number));
+    event.add(error.texts[0].c_str());
+    for (const OB_SIMPLE_TYPE unknown : {type_string, type_string, type_unsignedinteger}) event.addUnknown(unknown);
+    if (event.run(instance)) {
         raise = 1;
         switch (event.action()) {
         case ErrorAction::fail: break;

@@ -8,6 +8,7 @@
 #include <memory>
 
 #include "class_fields.h"
+#include "engine/calls/error_event.h"
 #include "engine/calls/routine_execution.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session_memory.h"
@@ -174,30 +175,18 @@ HRESULT fireError(KZROICONTROL& control, DISPPARAMS& parameters) {
     constexpr uint32_t without_number = static_cast<uint16_t>(DISPID_ERROREVENT);
     obThis* session = control.session;
     ErrorArguments given(parameters);
-    OB_DATA_NODE cells[8] = {}, action = {}, answer = null_any;
-    cells[0].set(given.numberAt(code, without_number), long_flags, type_unsignedlong);
-    cells[1].set(given.numberAt(number, without_number), long_flags, type_unsignedlong);
-    cells[2] = textCell(session, given.textAt(source));
-    cells[3] = textCell(session, given.textAt(description));
-    cells[4] = textCell(session, given.textAt(help_file));
-    cells[5].set(given.numberAt(help_context, 0), long_flags, type_unsignedlong);
-    action.set(0, short_flags | cell_enum, system_enumerations::ErrorAction);
-    OB_DATA_NODE* const variables[] = {&action, &answer};
-    for (int32_t i = 0; i < 2; ++i) {
-        const RT_REFERENCE_TARGET target = {nullptr, variables[i]};
-        rtReferenceArgCreate(session, &cells[6 + i], &target);
-    }
+    ErrorEvent event(session);
+    event.addLong(given.numberAt(code, without_number));
+    event.addLong(given.numberAt(number, without_number));
+    for (const uint32_t text : {source, description, help_file}) event.add(given.textAt(text).c_str());
+    event.addLong(given.numberAt(help_context, 0));
     control.becomeCurrent();
-    const int32_t status = rtRoutineExecByName(session, "externalexception", no_class_id, control.instance,
-                                               class_of_instance, 0, cells, 8, 1, 1);
-    for (int32_t i = 6; i < 8; ++i) rtReferenceArgFree(session, &cells[i]);
-    if (status == call_done) rtReturnValFree(session);
-    constexpr uint16_t substitute = 3;
+    const bool wasRun = event.run(control.instance, "externalexception");
     VARIANT* cancel = given.at(cancel_display);
     HRESULT result = DISP_E_EXCEPTION;
-    if (status == call_done && action.unsignedInteger == substitute && parameters.count && cancel) {
+    if (wasRun && event.action() == ErrorAction::substitute && cancel) {
         VARIANT value = {};
-        KZOLE_ObDataToVariant(session, &answer, &value, 0);
+        KZOLE_ObDataToVariant(session, &event.value(), &value, 0);
         if (value.type == VT_NULL || VariantChangeType(&value, &value, VT_BOOL) < 0) {
             VariantClear(&value);
             value.type = VT_BOOL;
@@ -210,7 +199,6 @@ HRESULT fireError(KZROICONTROL& control, DISPPARAMS& parameters) {
         VariantClear(&value);
         result = S_OK;
     }
-    ot_free_out_node(session, &answer);
     control.becomeCurrent();
     return result;
 }
