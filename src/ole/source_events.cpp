@@ -12,6 +12,7 @@
 #include "platform/resources.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
+#include "toolkit/embedding/texts.h"
 
 using platform::Counted;
 
@@ -57,7 +58,6 @@ std::string nameOf(BSTR text) {
 }
 
 const char* typeName(uint16_t type) {
-    if (type == type_void) return "any";
     if (type < simple_type_count) return types::table[type].name;
     return type == system_classes::OleStream::class_code    ? "OleStream"
            : type == system_classes::OleStorage::class_code ? "OleStorage"
@@ -73,10 +73,7 @@ bool declare(obThis* session, ob_group_class_id type, ITypeInfo* events, const F
     std::vector<const char*> argumentNames, typeNames;
     std::vector<int32_t> passModes, areArrays;
     for (uint32_t i = 0; i < event.parameterCount; ++i) {
-        const ELEMDESC& element = event.parameters[i];
-        bool isReference = element.flags & PARAMFLAG_FOUT, isArray = false;
-        const uint16_t value = ole::valueTypeOf(events, element.type, &isReference, &isArray);
-        if (value == system_classes::OleObject::class_code && !(element.flags & PARAMFLAG_FOUT)) isReference = false;
+        const auto [value, isReference, isArray] = ole::parameterOf(events, event.parameters[i]);
         if (names[i + 1].empty()) names[i + 1] = "arg" + std::to_string(i + 1);
         argumentNames.push_back(names[i + 1].c_str());
         typeNames.push_back(typeName(value));
@@ -102,32 +99,36 @@ void KZROI_ConvertIfKeyWord(std::string* name, int32_t (*isReserved)(void* conte
     });
 }
 
-bool ole::declareSourceEvents(obThis* session, uint32_t type, const char* classId) {
+Counted<ITypeInfo> ole::eventsOf(ITypeInfo* type) {
     constexpr int32_t of_events = IMPLTYPEFLAG_FDEFAULT | IMPLTYPEFLAG_FSOURCE;
-    Counted<ITypeLib> library;
-    if (!session || KZOLE_LoadTypeLibOfClass(classId, library.out()) < 0) return false;
-    const BSTR text = SysAllocStringUtf8(classId);
-    GUID id = IID_NULL;
-    CLSIDFromString(text, &id);
-    SysFreeString(text);
-    Counted<ITypeInfo> described;
     const TYPEATTR* attributes = nullptr;
-    if (library->GetTypeInfoOfGuid(id, described.out()) < 0 || described->GetTypeAttr(&attributes) < 0) return false;
-    bool areDeclared = true;
-    for (uint32_t i = 0; i < attributes->implementedCount; ++i) {
+    Counted<ITypeInfo> events;
+    if (type->GetTypeAttr(&attributes) < 0) return events;
+    for (uint32_t i = 0; !events && i < attributes->implementedCount; ++i) {
         int32_t flags = 0;
         uint32_t reference = 0;
-        Counted<ITypeInfo> events;
-        const TYPEATTR* members = nullptr;
-        if (described->GetImplTypeFlags(i, &flags) < 0 || (flags & of_events) != of_events ||
-            described->GetRefTypeOfImplType(i, &reference) < 0 ||
-            described->GetRefTypeInfo(reference, events.out()) < 0 || events->GetTypeAttr(&members) < 0)
-            continue;
-        for (uint32_t k = 0; k < members->functionCount; ++k) {
-            const FUNCDESC* event = nullptr;
-            areDeclared &= events->GetFuncDesc(k, &event) >= 0 &&
-                           declare(session, ob_group_class_id::of(type), events.get(), *event);
-        }
+        if (type->GetImplTypeFlags(i, &flags) >= 0 && (flags & of_events) == of_events &&
+            type->GetRefTypeOfImplType(i, &reference) >= 0)
+            type->GetRefTypeInfo(reference, events.out());
+    }
+    return events;
+}
+
+bool ole::declareSourceEvents(obThis* session, uint32_t type, const char* classId) {
+    Counted<ITypeLib> library;
+    Counted<ITypeInfo> described;
+    GUID id = IID_NULL;
+    if (!session || KZOLE_LoadTypeLibOfClass(classId, library.out()) < 0) return false;
+    CLSIDFromString(platform::embedding::wideText(classId).c_str(), &id);
+    if (library->GetTypeInfoOfGuid(id, described.out()) < 0) return false;
+    const Counted<ITypeInfo> events = eventsOf(described.get());
+    const TYPEATTR* members = nullptr;
+    bool areDeclared = true;
+    if (!events || events->GetTypeAttr(&members) < 0) return areDeclared;
+    for (uint32_t i = 0; i < members->functionCount; ++i) {
+        const FUNCDESC* event = nullptr;
+        areDeclared &=
+            events->GetFuncDesc(i, &event) >= 0 && declare(session, ob_group_class_id::of(type), events.get(), *event);
     }
     return areDeclared;
 }

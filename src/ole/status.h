@@ -131,14 +131,6 @@ enum Code : int32_t {
     drag_moved = 4002,
 
     // events and properties of controls
-    no_connection_points = -6149,
-    properties_not_connected = -6150,
-    events_not_connected = -6151,
-    no_class_information = -6152,
-    class_not_told = -6153,
-    class_not_described = -6154,
-    events_not_told = -6155,
-    events_not_described = -6156,
     properties_unavailable = -6146,
     properties_not_told = -6147,
     properties_not_described = -6148,

@@ -80,15 +80,15 @@ int32_t makeReference(obThis* session, OB_DATA_NODE* cell) {
     return out_of_memory;
 }
 
-}   // namespace
-
-uint16_t ole::valueTypeOf(ITypeInfo* info, const TYPEDESC& type, bool* isReference, bool* isArray) {
+// Tells beside the type whether the value comes by reference, or in an array.
+uint16_t valueTypeOf(ITypeInfo* info, const TYPEDESC& type, Parameter& parameter) {
     const auto base = static_cast<VARTYPE>(type.type & VT_TYPEMASK);
-    if (isReference && (type.type & VT_BYREF || base == VT_PTR)) *isReference = true;
-    if (isArray && (type.type & VT_ARRAY || base == VT_SAFEARRAY || base == VT_CARRAY)) *isArray = true;
-    if ((base == VT_PTR || base == VT_SAFEARRAY || base == VT_CARRAY) && type.pointed)
-        return valueTypeOf(info, *type.pointed, isReference, isArray);
+    const bool isArray = base == VT_SAFEARRAY || base == VT_CARRAY;
+    parameter.isReference |= type.type & VT_BYREF || base == VT_PTR;
+    parameter.isArray |= type.type & VT_ARRAY || isArray;
+    if ((base == VT_PTR || isArray) && type.pointed) return valueTypeOf(info, *type.pointed, parameter);
     if (base != VT_USERDEFINED) return incomingType(base).type;
+
     Counted<ITypeInfo> named;
     const TYPEATTR* attributes = nullptr;
     if (!info || info->GetRefTypeInfo(type.reference, named.out()) < 0 || named->GetTypeAttr(&attributes) < 0)
@@ -98,9 +98,21 @@ uint16_t ole::valueTypeOf(ITypeInfo* info, const TYPEDESC& type, bool* isReferen
     case TKIND_RECORD:
     case TKIND_DISPATCH:
     case TKIND_COCLASS: return system_classes::OleObject::class_code;
-    case TKIND_ALIAS: return valueTypeOf(named.get(), attributes->alias.type, isReference, isArray);
+    case TKIND_ALIAS: return valueTypeOf(named.get(), attributes->alias.type, parameter);
     default: return type_void;
     }
+}
+
+}   // namespace
+
+Parameter ole::parameterOf(ITypeInfo* info, const ELEMDESC& declared) {
+    const bool goesOut = declared.flags & PARAMFLAG_FOUT;
+    Parameter parameter{type_void, goesOut};
+    parameter.type = valueTypeOf(info, declared.type, parameter);
+    if (parameter.type == type_void) parameter.type = type_any;
+    if (parameter.type == system_classes::OleObject::class_code && !goesOut)
+        parameter.isReference = false;   // a pointer to an object is the object
+    return parameter;
 }
 
 // ---- the conversions

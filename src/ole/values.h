@@ -74,7 +74,10 @@ private:
     std::vector<std::vector<Type>> types_;   // of each argument, in all these functions
 };
 
-// What a declared type is for scripts. Out-parameters may be null.
-uint16_t valueTypeOf(ITypeInfo* info, const TYPEDESC& type, bool* isReference, bool* isArray);
+struct Parameter {
+    uint16_t type;
+    bool isReference = false, isArray = false;
+};
+Parameter parameterOf(ITypeInfo* info, const ELEMDESC& declared);   // what it is for scripts
 
 }   // namespace ole

@@ -100,7 +100,7 @@ int32_t KZROICONTROL::connectObject(bool pushExtent) {
     callOutside(E_UNEXPECTED, [&] { return own->GetMiscStatus(DVASPECT_CONTENT, &miscStatus); });
     if (isControl) {
         control = query<IOleControl>(own.get());
-        if (control) initControl();   // one without events is still a control
+        if (control) initControl();
         if (!isStillOf(own.get())) return no_object;
         std::string classId;
         if (!classIdText(&classId) && platform::classesText("CLSID\\" + classId + "\\DisplayMode", "SizeMode") == "1")

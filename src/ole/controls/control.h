@@ -132,7 +132,7 @@ public:
 
     // ---- controls (events.cpp, ambient.cpp)
 
-    int32_t initControl();       // connects it, and finds the scripts for its events
+    void initControl();   // connects it, and finds the scripts for its events: one without any is still a control
     int32_t setUpProperties();   // those that tell of their changes
     void readControlInfo();
     HRESULT fireEvent(DISPID id, DISPPARAMS& arguments, VARIANT* result, EXCEPINFO* exception);

@@ -18,6 +18,7 @@
 #include "ole/controls/site_calls.h"
 #include "ole/controls/sites.h"
 #include "ole/script_objects.h"
+#include "ole/source_events.h"
 #include "ole/value_types.h"
 #include "ole/values.h"
 #include "platform/resources.h"
@@ -29,11 +30,6 @@ using platform::Counted;
 using platform::query;
 
 namespace {
-
-struct Parameter {
-    uint16_t type;
-    bool isReference, isArray;
-};
 
 OB_DATA_NODE emptyOf(const Parameter& parameter) {
     OB_DATA_NODE cell = {};
@@ -203,50 +199,18 @@ HRESULT fireError(KZROICONTROL& control, DISPPARAMS& parameters) {
     return result;
 }
 
-// The interface that the control calls for its events; empty when it doesn't say.
-int32_t eventInterface(IOleObject* object, Counted<ITypeInfo>* out, GUID* id) {
-    constexpr int32_t of_events = IMPLTYPEFLAG_FDEFAULT | IMPLTYPEFLAG_FSOURCE;
-    const auto described = query<IProvideClassInfo>(object);
-    if (!described) return no_class_information;
-    Counted<ITypeInfo> type;
-    const TYPEATTR* attributes = nullptr;
-    if (described->GetClassInfo(type.out()) < 0 || !type) return class_not_told;
-    if (type->GetTypeAttr(&attributes) < 0) return class_not_described;
-    for (uint32_t i = 0; i < attributes->implementedCount; ++i) {
-        int32_t flags = 0;
-        uint32_t reference = 0;
-        if (type->GetImplTypeFlags(i, &flags) < 0 || (flags & of_events) != of_events) continue;
-        if (type->GetRefTypeOfImplType(i, &reference) < 0 || type->GetRefTypeInfo(reference, out->out()) < 0)
-            return events_not_told;
-        const TYPEATTR* members = nullptr;
-        if ((*out)->GetTypeAttr(&members) < 0) return events_not_described;
-        *id = members->guid;
-        return done;
-    }
-    return done;
-}
-
-void findScripts(KZROICONTROL& control, ITypeInfo* type) {
+void findScripts(KZROICONTROL& control, ITypeInfo* type, const TYPEATTR& attributes) {
     if (!control.session || !control.instance) return;
-    const TYPEATTR* attributes = nullptr;
-    if (type->GetTypeAttr(&attributes) < 0) return;
     const std::string prefix = platform::findString(8042);   // OCX_
-    for (uint32_t i = 0; i < attributes->functionCount; ++i) {
+    for (uint32_t i = 0; i < attributes.functionCount; ++i) {
         const FUNCDESC* function = nullptr;
         BSTR text = nullptr;
         uint32_t count = 0;
         if (type->GetFuncDesc(i, &function) < 0 || type->GetNames(function->member, &text, 1, &count) < 0) return;
         const std::string name = platform::takeUtf8(text);
         std::vector<Parameter> parameters;
-        for (uint32_t k = 0; k < function->parameterCount; ++k) {
-            const ELEMDESC& element = function->parameters[k];
-            Parameter parameter{type_void, (element.flags & PARAMFLAG_FOUT) != 0, false};
-            parameter.type = valueTypeOf(type, element.type, &parameter.isReference, &parameter.isArray);
-            if (parameter.type == system_classes::OleObject::class_code && !(element.flags & PARAMFLAG_FOUT))
-                parameter.isReference = false;   // a pointer to an object is the object
-            if (parameter.type == type_void) parameter.type = type_any;
-            parameters.push_back(parameter);
-        }
+        for (uint32_t k = 0; k < function->parameterCount; ++k)
+            parameters.push_back(parameterOf(type, function->parameters[k]));
         for (const std::string& tried : {lowerCase(name), prefix + name}) {
             const uint16_t routine = findScript(control.session, control.instance, tried.c_str(), parameters);
             if (routine == no_routine) continue;
@@ -266,33 +230,33 @@ void KZROICONTROL::readControlInfo() {
     hasControlInfo = own && callOutside(E_UNEXPECTED, [&] { return own->GetControlInfo(&controlInfo); }) >= 0;
 }
 
-int32_t KZROICONTROL::initControl() {
+void KZROICONTROL::initControl() {
     const Counted<IOleObject> own = object;
     readControlInfo();
     displayType = display_content;
-    Counted<ITypeInfo> type;
-    int32_t failed = done;
     callOutside(E_UNEXPECTED, [&] {
-        failed = eventInterface(own.get(), &type, &events.interface);
-        if (!failed && type) findScripts(*this, type.get());
+        Counted<ITypeInfo> whole;
+        const TYPEATTR* attributes = nullptr;
+        const auto described = query<IProvideClassInfo>(own.get());
+        if (!described || described->GetClassInfo(whole.out()) < 0 || !whole) return S_OK;
+        const Counted<ITypeInfo> type = eventsOf(whole.get());
+        if (!type || type->GetTypeAttr(&attributes) < 0) return S_OK;
+        events.interface = attributes->guid;
+        findScripts(*this, type.get(), *attributes);
         return S_OK;
     });
     const auto points = query<IConnectionPointContainer>(own.get());
-    if (!points) return no_connection_points;
     const auto connect = [&](const GUID& interface, IUnknown* sink, uint32_t* connection) {
-        return callOutside(E_UNEXPECTED, [&] {
-                   Counted<IConnectionPoint> point;
-                   const HRESULT found = points->FindConnectionPoint(interface, point.out());
-                   return found < 0 || !point ? E_FAIL : point->Advise(sink, connection);
-               }) >= 0;
+        callOutside(E_UNEXPECTED, [&] {
+            Counted<IConnectionPoint> point;
+            const HRESULT found = points->FindConnectionPoint(interface, point.out());
+            return found < 0 || !point ? E_FAIL : point->Advise(sink, connection);
+        });
     };
-    const bool hasEvents = type && connect(events.interface, objectSite->eventSink(), &events.eventConnection);
-    const bool hasProperties = connect(IPropertyNotifySink::id, objectSite->propertySink(), &events.propertyConnection);
+    if (!points) return;
+    if (events.interface != IID_NULL) connect(events.interface, objectSite->eventSink(), &events.eventConnection);
+    connect(IPropertyNotifySink::id, objectSite->propertySink(), &events.propertyConnection);
     becomeCurrent();
-    return failed          ? failed
-           : !hasEvents    ? events_not_connected
-           : hasProperties ? int32_t{done}
-                           : properties_not_connected;
 }
 
 int32_t KZROICONTROL::setUpProperties() {
