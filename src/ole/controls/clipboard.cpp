@@ -4,6 +4,7 @@
 
 #include "ole/controls/copied_object.h"
 #include "ole/controls/site_calls.h"
+#include "ole/dialogs/icon_metafile.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
 
@@ -24,7 +25,8 @@ int32_t create(KZROICONTROL& control, bool isLink) {
 int32_t KZROICONTROL::clipboardCut() {
     const HeldControl held(*this);
     const int32_t failed = clipboardCopy();
-    return failed ? failed : clear();
+    if (!failed) clear();
+    return failed;
 }
 
 int32_t KZROICONTROL::clipboardCopy() {
@@ -63,12 +65,8 @@ int32_t KZROICONTROL::clipboardPasteSpecial(const ROIPASTEINFO& info) {
     UpdateWindow(info.owner);
     Counted<IDataObject> chosen;
     *chosen.out() = dialog.chosenData;
+    IconPicture icon(dialog.icon);
     if (answer != OLEUI_OK) return answer == OLEUI_CANCEL ? 1 : int32_t{paste_dialog_failed};
     const int32_t failed = createFromData(chosen.get(), dialog.isLink);
-    if (!dialog.icon) return failed;
-    if (failed || !object) {
-        OleFreeMetafilePict(dialog.icon);
-        return failed;
-    }
-    return setIcon(dialog.icon);
+    return failed || !object || !icon.get() ? failed : setIcon(icon.release());
 }

@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 
+#include "ole/dialogs/icon_metafile.h"
 #include "platform/counted.h"
 #include "toolkit/embedding.h"
 
@@ -19,9 +20,9 @@ namespace ole {
 struct Content {
     platform::Counted<IOleObject> object;
     platform::Counted<IStorage> storage, controlStorage;   // the second within the first one, for a control
-    bool isControl = false, isLink = false;
+    bool isControl = false;
     std::string fileName;   // that it came from
-    HGLOBAL icon = 0;       // shown in place of the object; taken over
+    IconPicture icon;       // shown in place of the object
 };
 
 // Storages and streams of an object have these names.

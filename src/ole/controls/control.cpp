@@ -123,7 +123,7 @@ int32_t KZROICONTROL::connectObject(bool pushExtent) {
         return S_OK;
     });
     computeNaturalRectangle();
-    if (pushExtent) updateExtent(false);
+    if (pushExtent) updateExtent();
     resetIconCache();
     becomeCurrent();
     if (!isStillOf(own.get())) return no_object;
@@ -145,8 +145,8 @@ int32_t KZROICONTROL::connectObject(bool pushExtent) {
     return done;
 }
 
-int32_t KZROICONTROL::releaseObject() {
-    if (isReleasing) return done;
+void KZROICONTROL::releaseObject() {
+    if (isReleasing) return;
     isReleasing = true;
     const HeldControl held(*this);
     inPlaceDeactivate(true);
@@ -195,36 +195,22 @@ int32_t KZROICONTROL::releaseObject() {
     pictureSize = {};
     isPictureOld = true;
     objectRectangle = naturalRectangle = {};
-    isLink = isOpen = hasControlInfo = isExclusive = isTriState = false;
+    isOpen = hasControlInfo = isExclusive = isTriState = false;
     miscStatus = 0;
     if (std::exchange(isCounted_, false)) KZROI_ActiveObjectRemoved();
     isReleasing = false;
     becomeCurrent();
-    return done;
 }
 
-int32_t KZROICONTROL::close(bool discard, bool* isKept) {
+void KZROICONTROL::clear() {
     const HeldControl held(*this);
-    if (isKept) *isKept = false;
-    if (isDesignMode() || discard || !isControl) releaseObject();
-    if (discard) isControl = false;
     detach();
+    releaseObject();
+    isControl = false;
     invalidate();
-    return done;
-}
-
-int32_t KZROICONTROL::clear(bool forgetClass) {
-    const HeldControl held(*this);
-    detach();
-    bool isKept = false;
-    const int32_t result = close(true, &isKept);
-    if (result < 0) return result;
-    if (forgetClass && !isKept) {
-        askSite(*this, &IROIControlSite::ObjectCleared);
-        className.clear();
-    }
+    askSite(*this, &IROIControlSite::ObjectCleared);
+    className.clear();
     if (dispatcher) dispatcher->close();
-    return result;
 }
 
 void KZROICONTROL::objectReplaced() {
@@ -263,7 +249,7 @@ int32_t KZROICONTROL::activate(ROIACTIVATEINFO& info) {
     ReleaseDC(0, screen);
     info.rectangle = {corners[0].x, corners[0].y, corners[1].x, corners[1].y};
 
-    updateExtent(false);
+    updateExtent();
     bool isBoundAnew = false;
     for (;;) {
         const HRESULT result = callOutside(E_UNEXPECTED, [&] {

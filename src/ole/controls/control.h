@@ -53,9 +53,8 @@ public:
     // ---- the object's life (control.cpp)
 
     int32_t connectObject(bool pushExtent);   // after `object` was made or loaded
-    int32_t releaseObject();
-    int32_t close(bool discard, bool* isKept = nullptr);   // a control stays loaded unless it is discarded
-    int32_t clear(bool forgetClass = true);
+    void releaseObject();
+    void clear();
     int32_t activate(ROIACTIVATEINFO& info);
     int32_t doVerb(int32_t verb);
     int32_t setHostNames();
@@ -91,8 +90,8 @@ public:
     void resetIconCache();
     void adviseView();
     int32_t computeNaturalRectangle();
-    int32_t pushExtent(bool closeAfter);
-    int32_t updateExtent(bool closeAfter);
+    int32_t pushExtent();
+    int32_t updateExtent();
     int32_t siteRectangles(RECT* position, RECT* visible);
 
     // ---- making, loading and saving (creation.cpp, loading.cpp, saving.cpp)
@@ -107,7 +106,7 @@ public:
     int32_t adopt(ole::Content& content, bool pushExtent, KZROISTORAGE* target = nullptr, std::string_view member = {});
     int32_t open(const ROIOPENINFO& info);
     int32_t save(bool sameAsLoad);
-    int32_t saveInto(IStorage* target, IOleObject* source, bool sameAsLoad);   // null for the control's own ones
+    int32_t saveInto(IStorage* target, bool sameAsLoad);   // null for its own one
     int32_t saveAs(const ROISAVEASINFO& info);
     int32_t setBinary(const void* image);
     int32_t getBinary(HGLOBAL* out);   // the bytes of a compound file; 0 for an empty control
@@ -231,7 +230,7 @@ public:
     platform::Counted<IOleDocumentView> documentView;
     platform::Counted<IStream> documentStream;
     platform::Counted<ole::ObjectSite> objectSite;
-    bool isControl = false, isLink = false;
+    bool isControl = false;
     bool isOpen = false;   // in a window of its program
     uint32_t miscStatus = 0;
     FORMATETC drawnFormat;   // the aspect that is shown

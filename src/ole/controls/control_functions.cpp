@@ -299,7 +299,7 @@ int32_t KZROI_ControlShow(KZROICONTROL* control, const ROIDRAWINFO* info) {
 // ---- what it holds
 
 int32_t KZROI_ControlClear(KZROICONTROL* control) {
-    return callWaiting(control, [](KZROICONTROL& own) { return own.clear(); });
+    return callWaiting(control, [](KZROICONTROL& own) { return own.clear(), done; });
 }
 int32_t KZROI_ControlInsert(KZROICONTROL* control, ROIINSERTINFO* info) {
     return call(control, [&](KZROICONTROL& own) { return info ? own.insert(*info) : int32_t{null_request}; },

@@ -37,7 +37,6 @@ std::string_view textOf(const char* text) {
 
 int32_t createFromFile(KZROICONTROL& control, std::string_view file, std::string_view item, bool isLink, Content* out) {
     if (file.empty()) return no_such_source;
-    out->isLink = isLink;
     out->fileName = file;
     const std::u16string path = wideText(out->fileName);
     const std::u16string part = wideText(std::string(item));
@@ -121,11 +120,8 @@ int32_t ole::makeControl(KZROICONTROL& control, const GUID& classId, Content* ou
 
 int32_t KZROICONTROL::adopt(Content& content, bool push, KZROISTORAGE* target, std::string_view member) {
     const HeldControl held(*this);
-    struct Icon {   // until the object has it
-        HGLOBAL block;
-        ~Icon() { OleFreeMetafilePict(block); }
-    } icon{std::exchange(content.icon, 0)};
-    if (content.isLink && session && session->secured) return object_not_made;   // it shows what is in a file
+    if (query<IOleLink>(content.object.get()) && session && session->secured)
+        return object_not_made;   // it shows what is in a file
     platform::Held<KZROISTORAGE> place(target);
     if (target) target->retain();
     if (target) {
@@ -135,11 +131,10 @@ int32_t KZROICONTROL::adopt(Content& content, bool push, KZROISTORAGE* target, s
         if (failed) return failed;
     }
     const std::string name(member);   // may be our own
-    clear(true);
+    clear();
     memberName = name;
     if (target) attachTo(target);
     isControl = content.isControl;
-    isLink = content.isLink;
     if (isControl) displayType = display_content;
     fileName = std::move(content.fileName);
     objectStorage = std::move(content.storage);
@@ -147,9 +142,9 @@ int32_t KZROICONTROL::adopt(Content& content, bool push, KZROISTORAGE* target, s
     object = std::move(content.object);
     link = query<IOleLink>(object.get());
     setLinkUpdate();
-    if (icon.block) setIcon(std::exchange(icon.block, 0));
+    if (content.icon.get()) setIcon(content.icon.release());
     if (const int32_t failed = connectObject(push)) {
-        clear(true);
+        clear();
         return failed;
     }
     objectReplaced();
@@ -174,7 +169,7 @@ int32_t KZROICONTROL::insert(ROIINSERTINFO& info) {
         becomeCurrent();
         if (answer != insert_chosen) return answer == insert_cancelled ? 1 : int32_t{dialog_failed};
         const WaitPointer wait;
-        made.icon = dialog.icon;
+        made.icon = IconPicture(dialog.icon);
         failed = createFromResult(*this, dialog, &made);
         info.displayType = dialog.showsIcon ? display_icon : display_content;
         if (!failed) displayType = info.displayType;
@@ -183,7 +178,6 @@ int32_t KZROICONTROL::insert(ROIINSERTINFO& info) {
         failed = createFromFile(*this, info.file, textOf(info.item), info.isLink, &made);
     }
     if (!failed) failed = adopt(made, true, info.storage, textOf(info.member));
-    if (made.icon) OleFreeMetafilePict(made.icon);
     return failed;
 }
 
@@ -211,7 +205,7 @@ int32_t KZROICONTROL::insertFromDialogResult(const KZROI_OLEUIINSERTOBJECT& resu
         STGMEDIUM own, copy;
         own.kind = TYMED_MFPICT;
         own.memory = result.icon;
-        if (OleDuplicateMedium(&own, CF_METAFILEPICT, &copy) >= 0) made.icon = copy.memory;
+        if (OleDuplicateMedium(&own, CF_METAFILEPICT, &copy) >= 0) made.icon = IconPicture(copy.memory);
     }
     if (!failed) failed = adopt(made, true);
     if (failed) return failed;
@@ -230,8 +224,7 @@ int32_t KZROICONTROL::createFromData(IDataObject* data, bool wantsLink) {
                                : OleCreateFromData(data, objectSite.get(), made.storage.get(), made.object.out());
     becomeCurrent();
     if (result < 0) return data_refused;
-    made.isLink = static_cast<bool>(query<IOleLink>(made.object.get()));
-    if (wantsLink && !made.isLink) return not_a_link;
+    if (wantsLink && !query<IOleLink>(made.object.get())) return not_a_link;
     return adopt(made, true);
 }
 

@@ -7,6 +7,7 @@
 #include "ole/controls/sites.h"
 #include "ole/controls/sizes.h"
 #include "ole/controls/wait_pointer.h"
+#include "platform/meanwhile.h"
 #include "toolkit/metafile.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
@@ -118,13 +119,12 @@ int32_t KZROICONTROL::computeNaturalRectangle() {
     return done;
 }
 
-int32_t KZROICONTROL::pushExtent(bool closeAfter) {
+int32_t KZROICONTROL::pushExtent() {
     const Counted<IOleObject> own = object;
     if (displayType == display_icon || !own) return done;
     const HeldControl held(*this);
-    const bool wasBusy = std::exchange(isBusy, true);
-    const bool wasRunning = OleIsRunning(own.get());
-    if (!wasRunning) {
+    const platform::Meanwhile busy(isBusy, true);
+    if (!OleIsRunning(own.get())) {
         const WaitPointer wait;
         OleRun(own.get());
     }
@@ -138,13 +138,11 @@ int32_t KZROICONTROL::pushExtent(bool closeAfter) {
         return answered == wanted ? own->Update() : S_OK;
     });
     if (answered != wanted) computeNaturalRectangle();
-    if (!wasRunning && closeAfter) callOutside(E_UNEXPECTED, [&] { return own->Close(OLECLOSE_SAVEIFDIRTY); });
-    isBusy = wasBusy;
     becomeCurrent();
     return answered == wanted ? int32_t{done} : extent_differs;
 }
 
-int32_t KZROICONTROL::updateExtent(bool closeAfter) {
+int32_t KZROICONTROL::updateExtent() {
     if (!inPlace.isUiActive && !isControl) return done;
     const HeldControl held(*this);
     RECT position, visible;
@@ -161,17 +159,13 @@ int32_t KZROICONTROL::updateExtent(bool closeAfter) {
     if (!isChanged) return done;
     isResized = false;
     objectRectangle = position;
-    return pushExtent(closeAfter);
+    return pushExtent();
 }
 
 int32_t KZROICONTROL::draw(const ROIDRAWINFO& info) {
     if (inPlace.isUiActive || isDrawing) return done;
     const HeldControl held(*this);
-    isDrawing = true;
-    struct Drawn {
-        bool& flag;
-        ~Drawn() { flag = false; }
-    } drawn{isDrawing};
+    const platform::Meanwhile drawing(isDrawing, true);
 
     if (const int32_t technology = GetDeviceCaps(info.context, TECHNOLOGY);
         technology == DT_RASPRINTER || technology == DT_METAFILE) {
@@ -191,7 +185,7 @@ int32_t KZROICONTROL::draw(const ROIDRAWINFO& info) {
         return done;
     }
     if (isControl) {
-        const int32_t result = updateExtent(false);
+        const int32_t result = updateExtent();
         if (result == extent_differs) {   // drawn again in the size that it wants
             isDrawing = false;
             objectSite->adviseSink()->OnViewChange(drawnFormat.aspect, 0);

@@ -174,8 +174,7 @@ bool KZROICONTROL::pointInIPWindow(int32_t x, int32_t y) {
 // ---- what the object tells
 
 HRESULT KZROICONTROL::canInPlaceActivate() {
-    const bool isSeen =
-        displayType == display_document || (object && !isLink && !link && drawnFormat.aspect == DVASPECT_CONTENT);
+    const bool isSeen = displayType == display_document || (object && !link && drawnFormat.aspect == DVASPECT_CONTENT);
     return isSeen ? S_OK : S_FALSE;
 }
 

@@ -69,7 +69,6 @@ int32_t ole::loadContent(KZROICONTROL& control, Counted<IStorage> storage, Conte
     const HRESULT result = OleLoad(out->storage.get(), control.objectSite.get(), out->object.out());
     control.becomeCurrent();
     if (result < 0) return object_not_loaded;
-    out->isLink = static_cast<bool>(query<IOleLink>(out->object.get()));
     return done;
 }
 
@@ -111,7 +110,7 @@ int32_t KZROICONTROL::open(const ROIOPENINFO& info) {
     const bool isOwn =
         object && (place ? storage.get() == place.get() && _stricmp(memberName.c_str(), name.c_str()) == 0
                          : !storage && !fileName.empty() && fileName == name);
-    if (isOwn) clear(true);
+    if (isOwn) clear();
 
     Counted<IStorage> opened;
     const std::u16string path = wideText(name);
@@ -144,7 +143,7 @@ int32_t KZROICONTROL::setBinary(const void* image) {
     Counted<IStorage> opened;
     HRESULT result = S_OK;
     if (size) result = StgOpenStorageOnBytes(static_cast<const char*>(image) + sizeof size, size, opened.out());
-    clear(true);
+    clear();
     if (!size) return done;
     if (result < 0) return result == STG_E_INVALIDHEADER ? image_damaged : image_not_opened;
     Content loaded;

@@ -8,6 +8,7 @@
 #include "platform/compound.h"
 #include "platform/file.h"
 #include "platform/global.h"
+#include "platform/meanwhile.h"
 #include "toolkit/embedding/texts.h"
 #include "toolkit/user.h"
 
@@ -109,21 +110,17 @@ int32_t ole::moveContent(Content& content, IStorage* target) {
 // ---- where it is kept
 
 int32_t KZROICONTROL::save(bool sameAsLoad) {
-    return saveInto(nullptr, nullptr, sameAsLoad);
+    return saveInto(nullptr, sameAsLoad);
 }
 
-int32_t KZROICONTROL::saveInto(IStorage* given, IOleObject* source, bool sameAsLoad) {
+int32_t KZROICONTROL::saveInto(IStorage* given, bool sameAsLoad) {
     const Counted<IStorage> target = given ? Counted(given) : objectStorage;
-    const Counted<IOleObject> saved = source ? Counted(source) : object;
+    const Counted<IOleObject> saved = object;
     if (!saved || !target) return done;
     const auto stored = query<IPersistStorage>(saved.get());
     if (!stored) return object_without_storage;
     const HeldControl held(*this);
-    struct Busy {
-        bool& flag;
-        const bool before = std::exchange(flag, true);
-        ~Busy() { flag = before; }
-    } busy{isBusy};
+    const platform::Meanwhile busy(isBusy, true);
 
     const bool isOwn = target.get() == objectStorage.get();
     HRESULT result;
@@ -243,6 +240,6 @@ int32_t KZROICONTROL::getBinary(HGLOBAL* out) {
     if (!object) return done;
     Counted<IStorage> written;
     if (const int32_t failed = newStorage(&written)) return failed;
-    if (const int32_t failed = saveInto(written.get(), nullptr, false)) return failed;
+    if (const int32_t failed = saveInto(written.get(), false)) return failed;
     return StgWriteToGlobal(written.get(), out) < 0 ? int32_t{no_image_block} : done;
 }

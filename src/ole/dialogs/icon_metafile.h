@@ -17,7 +17,8 @@ struct IconSource {
 // Owns such a picture.
 class IconPicture {
 public:
-    explicit IconPicture(HGLOBAL picture = 0) : picture_(picture) {}
+    IconPicture() = default;
+    explicit IconPicture(HGLOBAL picture) : picture_(picture) {}
     IconPicture(IconPicture&& other) noexcept : picture_(other.release()) {}
     IconPicture& operator=(IconPicture&& other) noexcept {
         std::swap(picture_, other.picture_);
@@ -29,7 +30,7 @@ public:
     HGLOBAL release() { return std::exchange(picture_, 0); }
 
 private:
-    HGLOBAL picture_;
+    HGLOBAL picture_ = 0;
 };
 
 }   // namespace ole
