@@ -15,12 +15,12 @@
 #include "ole/controls/registered_controls.h"
 #include "ole/controls/site_calls.h"
 #include "ole/controls/sites.h"
-#include "ole/controls/sizes.h"
 #include "ole/controls/wait_pointer.h"
 #include "platform/components.h"
 #include "platform/environment.h"
 #include "platform/resources.h"
-#include "toolkit/drawing.h"
+#include "toolkit/contexts.h"
+#include "toolkit/embedding/pictures.h"
 #include "toolkit/embedding/texts.h"
 #include "toolkit/window.h"
 
@@ -28,6 +28,7 @@ using namespace ole;
 using platform::callOutside;
 using platform::Counted;
 using platform::query;
+using platform::embedding::pixelsOf;
 using platform::embedding::wideText;
 
 namespace {
@@ -241,12 +242,11 @@ int32_t KZROICONTROL::activate(ROIACTIVATEINFO& info) {
     }
     if (isControl) verb = OLEIVERB_PROPERTIES;
 
-    const HDC screen = GetDC(0);
+    const platform::WindowContext screen;
     const int32_t mode = SetMapMode(screen, MM_LOMETRIC);
     POINT corners[] = {{info.rectangle.left, info.rectangle.top}, {info.rectangle.right, info.rectangle.bottom}};
     LPtoDP(screen, corners, 2);
     SetMapMode(screen, mode);
-    ReleaseDC(0, screen);
     info.rectangle = {corners[0].x, corners[0].y, corners[1].x, corners[1].y};
 
     updateExtent();

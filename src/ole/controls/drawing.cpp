@@ -5,9 +5,10 @@
 
 #include "ole/controls/site_calls.h"
 #include "ole/controls/sites.h"
-#include "ole/controls/sizes.h"
 #include "ole/controls/wait_pointer.h"
 #include "platform/meanwhile.h"
+#include "toolkit/contexts.h"
+#include "toolkit/embedding/pictures.h"
 #include "toolkit/metafile.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
@@ -16,6 +17,7 @@ using namespace ole;
 using platform::callOutside;
 using platform::Counted;
 using platform::query;
+using namespace platform::embedding;
 
 namespace {
 
@@ -31,17 +33,13 @@ void fillGround(HDC context, const RECT& place) {
 
 // What the object looks like, on the ground that the target has. 0 without memory.
 HBITMAP drawPicture(IViewObject* view, uint32_t aspect, HDC target, SIZE size) {
-    const HDC context = CreateCompatibleDC(target);
     const HBITMAP bitmap = CreateCompatibleBitmap(target, size.cx, size.cy);
-    if (context && bitmap) {
-        const HGDIOBJ before = SelectObject(context, bitmap);
-        const RECT all{0, 0, size.cx, size.cy};
-        SetBkColor(context, GetBkColor(target));
-        fillGround(context, all);
-        callOutside(E_UNEXPECTED, [&] { return view->Draw(aspect, context, &all); });
-        SelectObject(context, before);
-    }
-    if (context) DeleteDC(context);
+    if (!bitmap) return 0;
+    const platform::OnBitmap context(target, bitmap);
+    const RECT all{0, 0, size.cx, size.cy};
+    SetBkColor(context, GetBkColor(target));
+    fillGround(context, all);
+    callOutside(E_UNEXPECTED, [&] { return view->Draw(aspect, context, &all); });
     return bitmap;
 }
 
@@ -128,7 +126,7 @@ int32_t KZROICONTROL::pushExtent() {
         const WaitPointer wait;
         OleRun(own.get());
     }
-    const SIZE wanted = extentOf({objectRectangle.width(), objectRectangle.height()});
+    const SIZE wanted = unitsOf({objectRectangle.width(), objectRectangle.height()});
     SIZE answered = wanted;
     const RECT place = objectRectangle;
     callOutside(E_UNEXPECTED, [&] {
@@ -215,11 +213,8 @@ int32_t KZROICONTROL::draw(const ROIDRAWINFO& info) {
         picture = made;
     }
     if (target != info.rectangle) fillGround(info.context, info.rectangle);
-    if (!picture) return done;
-    const HDC context = CreateCompatibleDC(info.context);
-    const HGDIOBJ before = SelectObject(context, picture);
-    BitBlt(info.context, target.left, target.top, size.cx, size.cy, context, 0, 0, SRCCOPY);
-    SelectObject(context, before);
-    DeleteDC(context);
+    if (picture)
+        BitBlt(info.context, target.left, target.top, size.cx, size.cy, platform::OnBitmap(info.context, picture), 0, 0,
+               SRCCOPY);
     return done;
 }

@@ -8,13 +8,15 @@
 #include "ole/controls/control_functions.h"
 #include "ole/controls/document_window.h"
 #include "ole/controls/site_calls.h"
-#include "ole/controls/sizes.h"
 #include "platform/components.h"
+#include "toolkit/embedding/pictures.h"
 #include "toolkit/window.h"
 
 using namespace ole;
 using platform::callOutside;
 using platform::Counted;
+using platform::embedding::pixelsOf;
+using platform::embedding::unitsOf;
 
 namespace {
 
@@ -329,7 +331,7 @@ public:
                 const SIZE pixels = pixelsOf({himetric->x, himetric->y});
                 *container = {static_cast<float>(pixels.cx), static_cast<float>(pixels.cy)};
             } else {
-                const SIZE extent = extentOf({wholeOf(container->x), wholeOf(container->y)});
+                const SIZE extent = unitsOf({wholeOf(container->x), wholeOf(container->y)});
                 *himetric = {extent.cx, extent.cy};
             }
             return S_OK;

@@ -15,9 +15,9 @@
 #include "ole/dialogs/toolbox_pictures.h"
 #include "platform/components.h"
 #include "platform/resources.h"
+#include "toolkit/contexts.h"
 #include "toolkit/controls.h"
 #include "toolkit/embedding/texts.h"
-#include "toolkit/font.h"
 #include "toolkit/list_controls.h"
 
 using namespace platform;
@@ -132,14 +132,10 @@ private:
         RECT text = drawn.place;
         text.left += text_inset;
         DrawTextA(drawn.context, line.record.name.c_str(), -1, &text, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
-        if (line.picture) {
-            const HDC source = CreateCompatibleDC(drawn.context);
-            const HGDIOBJ before = SelectObject(source, line.picture);
+        if (line.picture)
             BitBlt(drawn.context, drawn.place.left + 2, drawn.place.top + 1, line.pictureSize.cx,
-                   std::min(line.pictureSize.cy, drawn.place.height()), source, 0, 0, SRCCOPY);
-            SelectObject(source, before);
-            DeleteDC(source);
-        }
+                   std::min(line.pictureSize.cy, drawn.place.height()), OnBitmap(drawn.context, line.picture), 0, 0,
+                   SRCCOPY);
         if (drawn.state & ODS_FOCUS) DrawFocusRect(drawn.context, &drawn.place);
     }
 

@@ -9,7 +9,7 @@
 #include "platform/global.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
-#include "toolkit/window.h"
+#include "toolkit/contexts.h"
 
 using namespace platform;
 
@@ -33,12 +33,11 @@ HBITMAP bitmapIn(std::span<const std::byte> packed, bool isMask) {
     if (!start) return 0;
     BITMAPINFOHEADER header;
     std::memcpy(&header, packed.data(), sizeof header);
-    const HDC screen = GetDC(0);
+    const platform::WindowContext screen;
     const HBITMAP bitmap = isMask ? CreateBitmap(header.width, std::abs(header.height), 1, 1, nullptr)
                                   : CreateCompatibleBitmap(screen, header.width, std::abs(header.height));
     SetDIBits(screen, bitmap, 0, static_cast<uint32_t>(std::abs(header.height)), packed.data() + start, packed.data(),
               DIB_RGB_COLORS);
-    ReleaseDC(0, screen);
     return bitmap;
 }
 

@@ -9,12 +9,10 @@
 #include "ole/type_libraries.h"
 #include "platform/near.h"
 #include "platform/resources.h"
+#include "toolkit/contexts.h"
 #include "toolkit/dialog.h"
-#include "toolkit/drawing.h"
-#include "toolkit/font.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/user/box_window.h"
-#include "toolkit/window.h"
 
 using namespace platform;
 
@@ -22,15 +20,8 @@ namespace {
 
 // Makes room for the line and a letter more to be scrolled to.
 void widen(HWND list, const char* text) {
-    const HDC context = GetDC(list);
-    const HGDIOBJ before = SelectObject(context, static_cast<HGDIOBJ>(SendMessageA(list, WM_GETFONT, 0, 0)));
-    SIZE size;
-    TEXTMETRICA metrics{};
-    GetTextExtentPoint32A(context, text, static_cast<int32_t>(std::string_view(text).size()), &size);
-    GetTextMetricsA(context, &metrics);
-    SelectObject(context, before);
-    ReleaseDC(list, context);
-    const intptr_t width = size.cx + metrics.averageWidth;
+    const platform::Measuring context(list, static_cast<HFONT>(SendMessageA(list, WM_GETFONT, 0, 0)));
+    const intptr_t width = platform::sizeOfLine(context, text).cx + platform::metricsOf(context).averageWidth;
     if (width > SendMessageA(list, LB_GETHORIZONTALEXTENT, 0, 0))
         SendMessageA(list, LB_SETHORIZONTALEXTENT, static_cast<uintptr_t>(width), 0);
 }

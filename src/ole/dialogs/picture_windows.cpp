@@ -6,6 +6,7 @@
 #include "ole/dialogs/toolbox_pictures.h"
 #include "platform/global.h"
 #include "platform/within_memory.h"
+#include "toolkit/contexts.h"
 #include "toolkit/embedding.h"
 #include "toolkit/embedding/pictures.h"
 #include "toolkit/input.h"
@@ -48,14 +49,10 @@ void paintImage(HWND window, HDC context) {
     const HBITMAP bitmap = KZOLE_LoadBitmapResource(strip, {}, GetSysColor(COLOR_BTNFACE));
     BITMAP shape{};
     if (!GetObjectA(bitmap, sizeof shape, &shape)) return;
-    const HDC source = CreateCompatibleDC(context);
-    const HGDIOBJ before = SelectObject(source, bitmap);
     const RECT all = platform::clientArea(window);
     const int32_t height = shape.height / static_cast<int32_t>(image_count);
-    BitBlt(context, (all.width() - shape.width) / 2, (all.height() - height) / 2, shape.width, height, source, 0,
-           number * height, SRCCOPY);
-    SelectObject(source, before);
-    DeleteDC(source);
+    BitBlt(context, (all.width() - shape.width) / 2, (all.height() - height) / 2, shape.width, height,
+           OnBitmap(context, bitmap), 0, number * height, SRCCOPY);
     DeleteObject(bitmap);
 }
 

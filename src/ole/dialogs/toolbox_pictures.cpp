@@ -7,7 +7,7 @@
 #include "platform/file.h"
 #include "platform/registry.h"
 #include "platform/resources.h"
-#include "toolkit/window.h"
+#include "toolkit/contexts.h"
 
 using namespace platform;
 
@@ -27,45 +27,22 @@ KZOLE_PACKEDBITMAP withoutFileHeader(std::span<const std::byte> file) {
     return ole::rowsOffset(packed) ? KZOLE_PACKEDBITMAP(packed.begin(), packed.end()) : KZOLE_PACKEDBITMAP();
 }
 
-struct Canvas {   // a context on a new bitmap
-    explicit Canvas(SIZE size) {
-        const HDC screen = GetDC(0);
-        context = CreateCompatibleDC(screen);
-        bitmap = CreateCompatibleBitmap(screen, size.cx, size.cy);
-        ReleaseDC(0, screen);
-        before = SelectObject(context, bitmap);
-    }
-    ~Canvas() {
-        SelectObject(context, before);
-        DeleteDC(context);
-    }
-    Canvas(const Canvas&) = delete;
-    Canvas& operator=(const Canvas&) = delete;
-
-    HDC context;
-    HBITMAP bitmap;
-    HGDIOBJ before;
-};
-
 HBITMAP fitted(HBITMAP picture, SIZE own, SIZE wanted) {   // takes it over
-    const HDC source = CreateCompatibleDC(0);
-    const HGDIOBJ before = SelectObject(source, picture);
-    const Canvas canvas(wanted);
-    if (wanted.cx < own.cx || wanted.cy < own.cy) {
-        SetStretchBltMode(canvas.context, COLORONCOLOR);
-        StretchBlt(canvas.context, 0, 0, wanted.cx, wanted.cy, source, 0, 0, own.cx, own.cy, SRCCOPY);
-    } else {
-        const HBRUSH ground = CreateSolidBrush(ole::around_small_pictures);
-        const RECT all{0, 0, wanted.cx, wanted.cy};
-        FillRect(canvas.context, &all, ground);
-        DeleteObject(ground);
-        BitBlt(canvas.context, (wanted.cx - own.cx) / 2, (wanted.cy - own.cy) / 2, own.cx, own.cy, source, 0, 0,
-               SRCCOPY);
+    const HBITMAP made = CreateCompatibleBitmap(WindowContext(), wanted.cx, wanted.cy);
+    {
+        const OnBitmap source(picture), context(made);
+        if (wanted.cx < own.cx || wanted.cy < own.cy) {
+            StretchBlt(context, 0, 0, wanted.cx, wanted.cy, source, 0, 0, own.cx, own.cy, SRCCOPY);
+        } else {
+            const HBRUSH ground = CreateSolidBrush(ole::around_small_pictures);
+            const RECT all{0, 0, wanted.cx, wanted.cy};
+            FillRect(context, &all, ground);
+            DeleteObject(ground);
+            BitBlt(context, (wanted.cx - own.cx) / 2, (wanted.cy - own.cy) / 2, own.cx, own.cy, source, 0, 0, SRCCOPY);
+        }
     }
-    SelectObject(source, before);
-    DeleteDC(source);
     DeleteObject(picture);
-    return canvas.bitmap;
+    return made;
 }
 
 }   // namespace
@@ -133,9 +110,8 @@ HBITMAP KZOLE_BitmapFromDIB(std::span<const std::byte> bitmap, SIZE size, COLORR
         if (sizeof header + (color + 1) * 4 <= start)
             std::memcpy(info.data() + sizeof header + color * 4, &bytes, sizeof bytes);
     }
-    const HDC screen = GetDC(0);
-    const HBITMAP made = CreateDIBitmap(screen, &header, CBM_INIT, bitmap.data() + start, info.data(), DIB_RGB_COLORS);
-    ReleaseDC(0, screen);
+    const HBITMAP made =
+        CreateDIBitmap(WindowContext(), &header, CBM_INIT, bitmap.data() + start, info.data(), DIB_RGB_COLORS);
     const SIZE own{header.width, std::abs(header.height)};
     return !made || size == SIZE{} || size == own ? made : fitted(made, own, size);
 }
