@@ -22,6 +22,14 @@ namespace {
 
 class Site;
 
+// Runs it with the control held, or answers that there is none.
+template <class Work>
+HRESULT withControl(KZROICONTROL* control, Work work) {
+    if (!control) return E_FAIL;
+    const HeldControl held(*control);
+    return callOutside(E_OUTOFMEMORY, [&] { return work(*control); });
+}
+
 // An interface of the site beside its first one.
 template <class Interface>
 class Part : public Interface {
@@ -34,13 +42,9 @@ public:
 protected:
     ~Part() = default;
     KZROICONTROL* control() const;
-    // Runs it with the control held, or answers that there is none.
     template <class Work>
     HRESULT with(Work work) const {
-        KZROICONTROL* own = control();
-        if (!own) return E_FAIL;
-        const HeldControl held(*own);
-        return callOutside(E_OUTOFMEMORY, [&] { return work(*own); });
+        return withControl(control(), work);
     }
     Site& site_;
 };
@@ -140,14 +144,10 @@ public:
         return with([&](KZROICONTROL& control) { return control.getBorder(true, out); });
     }
     HRESULT RequestBorderSpace(const BORDERWIDTHS* widths) override {
-        return with([&](KZROICONTROL& control) { return widths ? control.requestBorderSpace(true, widths) : S_OK; });
+        return with([&](KZROICONTROL& control) { return control.requestBorderSpace(true, widths); });
     }
     HRESULT SetBorderSpace(const BORDERWIDTHS* widths) override {
-        return with([&](KZROICONTROL& control) {
-            if (!widths) return S_OK;
-            const HRESULT refused = control.requestBorderSpace(true, widths);
-            return refused < 0 ? refused : control.setBorderSpace(true, widths);
-        });
+        return with([&](KZROICONTROL& control) { return control.setBorderSpace(true, widths); });
     }
     HRESULT SetActiveObject(IOleInPlaceActiveObject* object, const char16_t* name) override {
         return with([&](KZROICONTROL& control) { return control.setActiveObject(object, name); });
@@ -203,11 +203,7 @@ public:
         return with([&](KZROICONTROL& control) { return control.requestBorderSpace(false, widths); });
     }
     HRESULT SetBorderSpace(const BORDERWIDTHS* widths) override {
-        if (!widths) return S_OK;
-        return with([&](KZROICONTROL& control) {
-            const HRESULT refused = control.requestBorderSpace(false, widths);
-            return refused < 0 ? refused : control.setBorderSpace(false, widths);
-        });
+        return with([&](KZROICONTROL& control) { return control.setBorderSpace(false, widths); });
     }
     HRESULT SetActiveObject(IOleInPlaceActiveObject* object, const char16_t* name) override {
         return with([&](KZROICONTROL& control) { return control.setActiveObject(object, name); });
@@ -521,11 +517,8 @@ private:
         if (id == Interface::id) *out = static_cast<Interface*>(&part);
     }
     template <class Work>
-    HRESULT with(Work work) {
-        if (!control_) return E_FAIL;
-        KZROICONTROL& own = *control_;
-        const HeldControl held(own);
-        return callOutside(E_OUTOFMEMORY, [&] { return work(own); });
+    HRESULT with(Work work) const {
+        return withControl(control_, work);
     }
 
     KZROICONTROL* control_;
@@ -605,15 +598,9 @@ HRESULT DocumentSite::ActivateMe(IOleDocumentView* given) {
 // Messages that a control within the control sends to it go back to where they came from.
 HRESULT SimpleFrame::PreMessageFilter(HWND window, uint32_t message, uintptr_t word, intptr_t value, intptr_t* result,
                                       uint32_t*) {
-    const auto lies = [&](uint32_t first, uint32_t last) { return first <= message && message <= last; };
-    const bool isForwarded = lies(0x002B, 0x002F) || message == WM_COMPAREITEM || message == WM_NOTIFY ||
-                             message == WM_COMMAND || message == WM_HSCROLL || message == WM_VSCROLL ||
-                             lies(0x0132, 0x0138) || message == WM_PARENTNOTIFY;
     return with([&](KZROICONTROL& control) {
-        if (!isForwarded) return S_OK;
         ROIFORWARDINFO info{&control, window, message, word, value, 0};
-        KZROI_ControlForwardMessage(&info);
-        if (result) *result = info.result;
+        if (KZROI_ControlForwardMessage(&info) && result) *result = info.result;
         return S_OK;
     });
 }
