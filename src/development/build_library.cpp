@@ -10,6 +10,7 @@
 
 #include "development/build.h"
 #include "foundation/files/osfile.h"
+#include "foundation/files/whole_file.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/classes/classes.h"
@@ -95,17 +96,6 @@ int32_t buildLibrary(obThis* session, KZ_BUILD_PARAMETERS* build) {
 }
 
 // ---- one library of several
-
-bool readText(const char* file, std::string& text) {
-    HANDLE handle = CreateFileA(file, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
-    if (handle == INVALID_HANDLE_VALUE) return false;
-    const uint32_t size = GetFileSize(handle);
-    uint32_t read = 0;
-    if (size <= INT32_MAX) text.resize(size);
-    const bool isRead = size <= INT32_MAX && ReadFile(handle, text.data(), size, &read) && read == size;
-    CloseHandle(handle);
-    return isRead;
-}
 
 struct Consolidation {
     obThis* session;
@@ -216,7 +206,7 @@ struct Consolidation {
     bool copyResourcesOf(const char* file) {
         if (library::isEmpty(file)) return true;
         std::string text;
-        return readText(file, text) && copyResources(text);
+        return readWholeFile(file, text) && copyResources(text);
     }
 
     bool run(const char* resourceFile) {

@@ -9,6 +9,7 @@
 #include <cstring>
 
 #include "foundation/files/relative_path.h"
+#include "foundation/files/whole_file.h"
 #include "foundation/text/multibyte.h"
 #include "platform/file.h"
 #include "platform/path.h"
@@ -43,17 +44,6 @@ bool split(IString* name, Path& out) {
     return !text[end] || CreateString(text + end + 1, out.rest.out()) >= 0;
 }
 
-bool readFile(const char* path, std::string& text) {
-    const HANDLE file = CreateFileA(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
-    if (file == INVALID_HANDLE_VALUE) return false;
-    const uint32_t size = GetFileSize(file);
-    uint32_t count = 0;
-    const bool isRead = size != 0xFFFFFFFF && (text.resize(size), ReadFile(file, text.data(), size, &count));
-    text.resize(isRead ? count : 0);
-    CloseHandle(file);
-    return isRead;
-}
-
 }   // namespace
 
 HRESULT FileKey::create(FileKey* parent, FileKey** out) {
@@ -70,7 +60,7 @@ HRESULT FileKey::createRoot(const char* path, uint32_t access, IRegistry** out) 
     made->path_ = path;
     std::string text;
     const bool isThere = GetFileAttributesA(path) != 0xFFFFFFFF;
-    const bool isGood = isThere ? readFile(path, text) && made->read(text) : access != registry_read;
+    const bool isGood = isThere ? readWholeFile(path, text) && made->read(text) : access != registry_read;
     made->isChanged_ = isGood && access != registry_read;
     if (isGood)
         *out = made;

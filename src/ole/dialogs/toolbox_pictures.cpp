@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "foundation/files/whole_file.h"
 #include "platform/components.h"
-#include "platform/file.h"
 #include "platform/registry.h"
 #include "platform/resources.h"
 #include "toolkit/contexts.h"
@@ -22,7 +22,8 @@ std::string cacheKey(const std::string& classId) {
 }
 
 KZOLE_PACKEDBITMAP withoutFileHeader(std::span<const std::byte> file) {
-    if (file.size() <= sizeof(BITMAPFILEHEADER) || std::memcmp(file.data(), "BM", 2) != 0) return {};
+    if (file.size() <= sizeof(BITMAPFILEHEADER) || file.size() > largest_file || std::memcmp(file.data(), "BM", 2) != 0)
+        return {};
     const auto packed = file.subspan(sizeof(BITMAPFILEHEADER));
     return ole::rowsOffset(packed) ? KZOLE_PACKEDBITMAP(packed.begin(), packed.end()) : KZOLE_PACKEDBITMAP();
 }
@@ -82,14 +83,9 @@ std::string KZOLE_GetToolboxBitmapSpec(const std::string& classId) {
 
 KZOLE_PACKEDBITMAP KZOLE_LoadToolboxBitmap(const std::string& specification) {
     const std::string name = specification.substr(0, specification.find(','));
-    const HANDLE file = CreateFileA(name.c_str(), GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
-    if (file == INVALID_HANDLE_VALUE) return {};
-    const uint32_t size = GetFileSize(file);
-    KZOLE_PACKEDBITMAP bytes(size <= largest_file ? size : 0);
-    uint32_t count = 0;
-    ReadFile(file, bytes.data(), static_cast<uint32_t>(bytes.size()), &count);
-    CloseHandle(file);
-    KZOLE_PACKEDBITMAP bitmap = withoutFileHeader(std::span(bytes).first(count));
+    std::string file;
+    if (!readWholeFile(name.c_str(), file)) return {};
+    KZOLE_PACKEDBITMAP bitmap = withoutFileHeader(std::as_bytes(std::span(file)));
     return bitmap.empty() ? KZROI_GetBitmapInfo(usual_picture) : bitmap;
 }
 
