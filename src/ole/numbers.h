@@ -39,7 +39,7 @@ public:
     void remove(uint32_t number) {
         if (!find(number)) return;
         Place& place = places_[(number & index_mask) - 1];
-        place = {nullptr, (place.uses + 1) & (UINT32_MAX >> index_bits)};
+        place = {nullptr, (place.uses + 1) & (INT32_MAX >> index_bits)};
         free_.push_back(number & index_mask);
     }
     template <class Visit>

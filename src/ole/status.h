@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 namespace ole {
 
@@ -184,6 +185,15 @@ constexpr int32_t codeOf(int32_t status) {
 }
 constexpr int32_t numberOf(int32_t status) {
     return static_cast<int16_t>(status);
+}
+// The number that a script gets for a code, unless it is the ordinary one.
+struct Number {
+    int32_t code, number;
+};
+constexpr int32_t statusFor(int32_t code, std::span<const Number> numbers) {
+    for (const Number& one : numbers)
+        if (one.code == code) return status(code, one.number);
+    return status(code);
 }
 static_assert(codeOf(status(not_connected)) == not_connected && numberOf(status(not_connected)) == ordinary_failure);
 

@@ -3,7 +3,6 @@
 // Field 1 of such an object has a number, which scripts can write, too. So it is looked up among those that the session gave out.
 
 #include <algorithm>
-#include <map>
 #include <memory>
 
 #include "class_fields.h"
@@ -14,6 +13,7 @@
 #include "objmgr/session/session_parts.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
+#include "ole/numbers.h"
 #include "ole/status.h"
 #include "ole/storages.h"
 
@@ -27,32 +27,14 @@ namespace {
 constexpr int32_t no_native_object = -99, end_of_stream = -100, read_failed = -1;
 constexpr uint32_t longest_read = 32767;   // its length is an integer
 
-template <class Native>
-class Handles {
-public:
-    uint32_t enter(Native* object) {
-        Held<Native> held(object);
-        while (++last_ == 0 || last_ > INT32_MAX || objects_.contains(last_)) {
-        }
-        objects_.emplace(last_, std::move(held));
-        return last_;
+struct OpenStorages {   // of a session
+    ole::Numbers<KZROISTORAGE> storages;
+    ole::Numbers<KZROISTREAM> streams;
+    ~OpenStorages() {   // streams end before the storages that they lie in
+        streams.forEach([](KZROISTREAM* left) { left->release(); });
+        storages.forEach([](KZROISTORAGE* left) { left->release(); });
     }
-    Native* find(uint32_t handle) const {
-        const auto found = objects_.find(handle);
-        return found == objects_.end() ? nullptr : found->second.get();
-    }
-    void forget(uint32_t handle) { objects_.erase(handle); }
-
-private:
-    uint32_t last_ = 0;
-    std::map<uint32_t, Held<Native>> objects_;
 };
-
-struct OpenStorages {
-    Handles<KZROISTORAGE> storages;
-    Handles<KZROISTREAM> streams;   // end before the storages that they lie in
-};
-
 static_assert(OleStorageBase::Handle == +OleStreamBase::Handle);
 
 int32_t handleOf(obThis* session, ob_obinst* object) {
@@ -60,6 +42,12 @@ int32_t handleOf(obThis* session, ob_obinst* object) {
 }
 KZROISTREAM* streamOf(obThis* session, ob_obinst* object) {
     return partOf<OpenStorages>(session).streams.find(static_cast<uint32_t>(handleOf(session, object)));
+}
+
+template <class Native>
+void end(obThis* session, ob_obinst* object, ole::Numbers<Native>& all, Native* native) {
+    all.remove(static_cast<uint32_t>(handleOf(session, object)));
+    native->release();
 }
 
 int32_t giveStatus(obThis* session, int32_t status) {
@@ -100,13 +88,14 @@ int32_t FN_StgGetHandle(obThis* session, ob_obinst* object) {
 SYSTEM_FUNCTION(fnstgCreate) {
     KZROISTORAGE* storage = nullptr;
     KZROI_StorageCreate(nullptr, &storage);
-    return giveLong(session, storage ? partOf<OpenStorages>(session).storages.enter(storage) : 0);
+    return giveLong(session, storage ? partOf<OpenStorages>(session).storages.add(storage) : 0);
 }
 
 SYSTEM_FUNCTION(fnstgDestroy) {
     ob_obinst* object = calledObject(session);
-    if (!storageOf(session, object)) return giveInteger(session, no_native_object);
-    partOf<OpenStorages>(session).storages.forget(static_cast<uint32_t>(handleOf(session, object)));
+    KZROISTORAGE* storage = storageOf(session, object);
+    if (!storage) return giveInteger(session, no_native_object);
+    end(session, object, partOf<OpenStorages>(session).storages, storage);
     return giveInteger(session, 0);
 }
 
@@ -122,7 +111,7 @@ SYSTEM_FUNCTION(fnSTGClear) {
     if (!storage) return giveInteger(session, no_native_object);
     const int32_t status = KZROI_StorageClear(storage);
     if (!status) {
-        partOf<OpenStorages>(session).storages.forget(static_cast<uint32_t>(handleOf(session, object)));
+        end(session, object, partOf<OpenStorages>(session).storages, storage);
         ob_set_long_field(session, object, OleStorageBase::Handle, 0);
     }
     return giveStatus(session, status);
@@ -195,13 +184,14 @@ SYSTEM_FUNCTION(fnMemberExists) {
 SYSTEM_FUNCTION(fnstmCreate) {
     KZROISTREAM* stream = nullptr;
     KZROI_StreamCreate(&stream);
-    return giveLong(session, stream ? partOf<OpenStorages>(session).streams.enter(stream) : 0);
+    return giveLong(session, stream ? partOf<OpenStorages>(session).streams.add(stream) : 0);
 }
 
 SYSTEM_FUNCTION(fnstmDestroy) {
     ob_obinst* object = calledObject(session);
-    if (!streamOf(session, object)) return giveInteger(session, no_native_object);
-    partOf<OpenStorages>(session).streams.forget(static_cast<uint32_t>(handleOf(session, object)));
+    KZROISTREAM* stream = streamOf(session, object);
+    if (!stream) return giveInteger(session, no_native_object);
+    end(session, object, partOf<OpenStorages>(session).streams, stream);
     return giveInteger(session, 0);
 }
 

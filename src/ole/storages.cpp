@@ -13,10 +13,12 @@
 #include "platform/file.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
+#include "toolkit/embedding/texts.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/message.h"
 
 using namespace platform;
+using namespace platform::embedding;
 
 namespace {
 
@@ -71,42 +73,20 @@ enum StorageCode : int32_t {
 };
 
 // The number of a script for each code that has one of its own.
-struct Number {
-    int32_t code, number;
-};
-constexpr Number of_opening_storage[] = {{storage_not_opened, -3}, {parent_is_closed, -2}, {no_storage_file, -1}};
-constexpr Number of_storage[] = {
+constexpr ole::Number of_opening_storage[] = {{storage_not_opened, -3}, {parent_is_closed, -2}, {no_storage_file, -1}};
+constexpr ole::Number of_storage[] = {
     {storage_is_closed, -1},    {no_such_member, -2},   {no_resources, -3},
     {member_access_denied, -4}, {storage_reverted, -5}, {member_exists, -6},
 };
-constexpr Number of_saving_as[] = {
+constexpr ole::Number of_saving_as[] = {
     {storage_is_closed, -1},    {bad_target_name, -2}, {target_is_closed, -3},     {target_exists, -4},
     {no_memory_for_target, -5}, {too_many_files, -6},  {target_access_denied, -7},
 };
-constexpr Number of_opening_stream[] = {
+constexpr ole::Number of_opening_stream[] = {
     {no_such_stream, -1},       {stream_exists, -2},   {stream_is_open, -3}, {storage_of_stream_is_closed, -4},
     {stream_access_denied, -5}, {bad_stream_name, -6},
 };
-constexpr Number of_stream[] = {{stream_is_closed, -1}, {not_read, -2}, {not_written, -2}};
-
-int32_t statusFor(int32_t code, std::span<const Number> numbers) {
-    const auto found = std::ranges::find(numbers, code, &Number::code);
-    return ole::status(code, found == numbers.end() ? ole::ordinary_failure : found->number);
-}
-
-std::u16string wide(std::string_view text) {
-    const std::string whole(text);
-    std::u16string result(whole.size() + 1, 0);
-    result.resize(widenText(result.data(), whole.c_str(), static_cast<uint32_t>(result.size())));
-    while (!result.empty() && !result.back()) result.pop_back();
-    return result;
-}
-std::string narrow(const char16_t* text) {
-    std::string result(3 * wideLength(text) + 1, 0);
-    narrowText(result.data(), text, static_cast<uint32_t>(result.size()));
-    result.resize(std::strlen(result.c_str()));
-    return result;
-}
+constexpr ole::Number of_stream[] = {{stream_is_closed, -1}, {not_read, -2}, {not_written, -2}};
 
 bool isSameName(std::u16string_view a, std::u16string_view b) {
     return !compound::nameBefore(a, b) && !compound::nameBefore(b, a);
@@ -172,18 +152,18 @@ int32_t make(Made** out, int32_t withoutMemory) {
 
 // What an exported function does with its object: the work as a whole fails when memory runs out.
 template <class Work>
-int32_t withStorage(KZROISTORAGE* storage, std::span<const Number> numbers, Work work) {
+int32_t withStorage(KZROISTORAGE* storage, std::span<const ole::Number> numbers, Work work) {
     if (!storage) return ole::status(no_storage);
-    return statusFor(withinMemory(int32_t{ole::out_of_memory}, work), numbers);
+    return ole::statusFor(withinMemory(int32_t{ole::out_of_memory}, work), numbers);
 }
 template <class Work>
-int32_t withOpenStorage(KZROISTORAGE* storage, std::span<const Number> numbers, Work work) {
+int32_t withOpenStorage(KZROISTORAGE* storage, std::span<const ole::Number> numbers, Work work) {
     return withStorage(storage, numbers, [&] { return storage->content() ? work() : int32_t{storage_is_closed}; });
 }
 template <class Work>
 int32_t withOpenStream(KZROISTREAM* stream, Work work) {
     if (!stream) return ole::status(no_stream);
-    return statusFor(stream->content() ? work(*stream->content()) : stream_is_closed, of_stream);
+    return ole::statusFor(stream->content() ? work(*stream->content()) : stream_is_closed, of_stream);
 }
 
 }   // namespace
@@ -235,7 +215,7 @@ int32_t KZROISTORAGE::open(KZROI_STORAGE_OPENING& opening) {
 int32_t KZROISTORAGE::openFile(KZROI_STORAGE_OPENING& opening, uint32_t mode) {
     const uint32_t attributes = GetFileAttributesA(opening.name);
     if (attributes != ~uint32_t{0} && attributes & FILE_ATTRIBUTE_DIRECTORY) return no_storage_file;
-    const std::u16string path = wide(opening.name);
+    const std::u16string path = wideText(opening.name);
     Counted<IStorage> file;
     HRESULT result = STG_E_FILENOTFOUND;
     if (!opening.isNew) result = StgOpenStorage(path.c_str(), mode, file.out());
@@ -254,7 +234,7 @@ int32_t KZROISTORAGE::openFile(KZROI_STORAGE_OPENING& opening, uint32_t mode) {
 int32_t KZROISTORAGE::openMember(const KZROI_STORAGE_OPENING& opening, uint32_t mode) {
     IStorage* outer = opening.parent->content();
     if (!outer) return parent_is_closed;
-    const std::u16string name = wide(opening.name);
+    const std::u16string name = wideText(opening.name);
     Counted<IStorage> inner;
     HRESULT result = opening.isNew ? outer->CreateStorage(name.c_str(), mode | STGM_CREATE, inner.out())
                                    : outer->OpenStorage(name.c_str(), mode, inner.out());
@@ -305,12 +285,12 @@ int32_t KZROISTORAGE::saveAs(const KZROI_STORAGE_COPY& copy) {
     if (!copy.name || !*copy.name) return bad_target_name;
     if (copy.parent && !copy.parent->content()) return target_is_closed;
     constexpr uint32_t mode = STGM_CREATE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE;
-    const std::u16string name = wide(copy.name);
+    const std::u16string name = wideText(copy.name);
     for (const KZROISTORAGE* outer = copy.parent; outer; outer = outer->parent_.get())
         if (outer == this) return not_copied;   // into itself
     // An open storage can't make room for a copy: this one may lie there.
     if (copy.parent && std::ranges::any_of(copy.parent->storages_, [&](const KZROISTORAGE* open) {
-            return isSameName(wide(open->name_), name);
+            return isSameName(wideText(open->name_), name);
         }))
         return target_access_denied;
     const bool isNewFile = !copy.parent && GetFileAttributesA(copy.name) == ~uint32_t{0};
@@ -344,14 +324,6 @@ int32_t KZROISTORAGE::saveAs(const KZROI_STORAGE_COPY& copy) {
     return failed;
 }
 
-int32_t KZROISTORAGE::removeMember(std::string_view name) {
-    return codeOfMember(content_->DestroyElement(wide(name).c_str()));
-}
-
-int32_t KZROISTORAGE::renameMember(std::string_view name, std::string_view newName) {
-    return codeOfMember(content_->RenameElement(wide(name).c_str(), wide(newName).c_str()));
-}
-
 // ---- streams
 
 int32_t KZROISTREAM::open(const KZROI_STREAM_OPENING& opening) {
@@ -363,7 +335,7 @@ int32_t KZROISTREAM::open(const KZROI_STREAM_OPENING& opening) {
     if (!access) return bad_stream_access;
     if (opening.share != 0 && opening.share != not_given) return bad_stream_share;
     if (!opening.name) return null_parameter;
-    const std::u16string name = wide(opening.name);
+    const std::u16string name = wideText(opening.name);
     const uint32_t mode = *access | STGM_SHARE_EXCLUSIVE;
     Counted<IStream> stream;
     HRESULT result = opening.isNew ? storage->CreateStream(name.c_str(), mode, stream.out())
@@ -449,7 +421,7 @@ int32_t KZROI_StorageMemberExists(KZROISTORAGE* storage, const char* name, int32
     return withOpenStorage(storage, of_storage, [&] {
         if (!name) return int32_t{null_member_name};
         if (!out) return int32_t{null_answer};
-        const std::u16string wanted = wide(name);
+        const std::u16string wanted = wideText(name);
         char16_t member[compound::most_name_units + 1];
         bool isStorage;
         uint64_t size;
@@ -462,12 +434,16 @@ int32_t KZROI_StorageMemberExists(KZROISTORAGE* storage, const char* name, int32
 }
 
 int32_t KZROI_StorageMemberDelete(KZROISTORAGE* storage, const char* name) {
-    return withOpenStorage(storage, of_storage, [&] { return storage->removeMember(name ? name : ""); });
+    return withOpenStorage(storage, of_storage, [&] {
+        return codeOfMember(storage->content()->DestroyElement(wideText(name ? name : "").c_str()));
+    });
 }
 
 int32_t KZROI_StorageMemberRename(KZROISTORAGE* storage, const char* name, const char* newName) {
-    return withOpenStorage(storage, of_storage,
-                           [&] { return storage->renameMember(name ? name : "", newName ? newName : ""); });
+    return withOpenStorage(storage, of_storage, [&] {
+        return codeOfMember(storage->content()->RenameElement(wideText(name ? name : "").c_str(),
+                                                              wideText(newName ? newName : "").c_str()));
+    });
 }
 
 int32_t KZROI_StorageMemberListBox(KZROISTORAGE* storage, const KZROI_MEMBER_LIST* list) {
@@ -480,7 +456,7 @@ int32_t KZROI_StorageMemberListBox(KZROISTORAGE* storage, const KZROI_MEMBER_LIS
         uint64_t size;
         for (uint32_t index = 0; storage->content()->GetElement(index, member, &isStorage, &size) == S_OK; ++index)
             if (list->kinds == 2 || isStorage == (list->kinds == 1))
-                SendMessageA(list->window, add, 0, reinterpret_cast<intptr_t>(narrow(member).c_str()));
+                SendMessageA(list->window, add, 0, reinterpret_cast<intptr_t>(utf8Text(member).c_str()));
         return 0;
     });
 }
@@ -498,8 +474,8 @@ int32_t KZROI_StreamDestroy(KZROISTREAM* stream) {
 int32_t KZROI_StreamOpen(KZROISTREAM* stream, const KZROI_STREAM_OPENING* opening) {
     if (!stream) return ole::status(no_stream);
     if (!opening) return ole::status(null_parameter);
-    return statusFor(withinMemory(int32_t{ole::out_of_memory}, [&] { return stream->open(*opening); }),
-                     of_opening_stream);
+    return ole::statusFor(withinMemory(int32_t{ole::out_of_memory}, [&] { return stream->open(*opening); }),
+                          of_opening_stream);
 }
 
 int32_t KZROI_StreamClose(KZROISTREAM* stream) {

@@ -99,8 +99,6 @@ public:
     int32_t save();
     int32_t saveAs(const KZROI_STORAGE_COPY& copy);
     void clear();   // closes all that is open in it, and then itself
-    int32_t removeMember(std::string_view name);
-    int32_t renameMember(std::string_view name, std::string_view newName);
 
     // Embedded objects that are kept in it (ole/controls): saved with it, and cleared when it is closed. Each holds it.
     void enterControl(KZROICONTROL* control) { controls_.push_back(control); }

@@ -19,7 +19,7 @@
 #include "ole/member_lists.h"
 #include "ole/numbers.h"
 #include "platform/global.h"
-#include "platform/text.h"
+#include "platform/hand_out.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/window.h"
 
@@ -27,10 +27,6 @@ using namespace ole;
 
 namespace {
 
-// The number that a script gets for a code.
-struct Number {
-    int32_t code, number;
-};
 using ScriptNumbers = std::initializer_list<Number>;
 
 // A bare code.
@@ -43,10 +39,8 @@ int32_t use(KZROICONTROL* control, Work work, int32_t withoutControl = no_contro
 template <class Work>
 int32_t call(KZROICONTROL* control, Work work, ScriptNumbers numbers = {}) {
     const int32_t code = use(control, work);
-    if (control)   // a missing one is always an ordinary failure
-        for (const Number& one : numbers)
-            if (one.code == code) return status(code, one.number);
-    return status(code);
+    // A missing control is always an ordinary failure.
+    return control ? statusFor(code, {numbers.begin(), numbers.size()}) : status(code);
 }
 template <class Work>
 int32_t callWaiting(KZROICONTROL* control, Work work, ScriptNumbers numbers = {}) {
@@ -471,10 +465,7 @@ int32_t KZROI_ControlUserClassName(KZROICONTROL* control, char* buffer, int32_t 
         if (!own.object) return int32_t{E_FAIL};
         std::string type;
         if (const int32_t failed = own.userType(USERCLASSTYPE_FULL, &type)) return failed;
-        const uint32_t length = platform::wholeCharacters(
-            type.c_str(), std::min(static_cast<uint32_t>(type.size()), static_cast<uint32_t>(size) - 1));
-        std::memcpy(buffer, type.c_str(), length);
-        buffer[length] = 0;
+        platform::handOutCut(type, buffer, static_cast<uint32_t>(size));
         return int32_t{done};
     });
 }
