@@ -116,6 +116,11 @@ int32_t giveItems(obThis* session, ob_narray* array, uint32_t count, bool wrapOb
 
 }   // namespace
 
+uint32_t ole::itemCount(const SAFEARRAY* array) {
+    Bounds bounds;
+    return boundsOf(array, &bounds) ? countOf(bounds) : 0;
+}
+
 int32_t ole::arrayToVariant(obThis* session, OB_DATA_NODE* cell, VARIANT* out, bool wrapObjects) {
     *out = {};
     uint32_t count = 0;

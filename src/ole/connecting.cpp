@@ -5,32 +5,23 @@
 #include "ole/system_classes.h"
 #include "platform/components.h"
 #include "platform/text.h"
+#include "toolkit/embedding/texts.h"
 
 using namespace ole;
 using platform::Counted;
+using platform::embedding::wideText;
 
 namespace {
-
-class WideText {
-public:
-    explicit WideText(const char* text) : text_(SysAllocStringUtf8(text)) {}
-    ~WideText() { SysFreeString(text_); }
-    WideText(const WideText&) = delete;
-    WideText& operator=(const WideText&) = delete;
-    operator const char16_t*() const { return text_; }
-
-private:
-    BSTR text_;
-};
 
 // A name, a class id in braces, or `clsid:` and one without them.
 bool findClass(const char* name, GUID* out) {
     constexpr char prefix[] = "clsid:";
     constexpr uint32_t length = sizeof prefix - 1;
     if (!name || !*name) return false;
-    if (CLSIDFromProgID(WideText(name), out) >= 0 || CLSIDFromString(WideText(name), out) >= 0) return true;
+    if (CLSIDFromProgID(wideText(name).c_str(), out) >= 0 || CLSIDFromString(wideText(name).c_str(), out) >= 0)
+        return true;
     return _strnicmp(name, prefix, length) == 0 &&
-           CLSIDFromString(WideText(("{" + std::string(name + length) + "}").c_str()), out) >= 0;
+           CLSIDFromString(wideText("{" + std::string(name + length) + "}").c_str(), out) >= 0;
 }
 
 HRESULT create(const GUID& classId, Counted<IUnknown>* out) {
@@ -44,7 +35,7 @@ HRESULT load(IUnknown* object, const char* fileName, int32_t* code) {
     const auto document = platform::query<IPersistFile>(object);
     *code = document ? file_refused : not_of_files;
     if (!document) return E_NOINTERFACE;
-    return platform::callOutside(E_UNEXPECTED, [&] { return document->Load(WideText(fileName), 0); });
+    return platform::callOutside(E_UNEXPECTED, [&] { return document->Load(wideText(fileName).c_str(), 0); });
 }
 
 }   // namespace
@@ -108,7 +99,7 @@ int32_t KZROIDISPATCHER::open(const char* fileName, const char* className) {
         if (load(object.get(), fileName, &code) < 0) return code;
     } else {
         void* made = nullptr;
-        const HRESULT result = CoGetObject(WideText(fileName), IID_IUnknown, &made);
+        const HRESULT result = CoGetObject(wideText(fileName).c_str(), IID_IUnknown, &made);
         *object.out() = static_cast<IUnknown*>(made);
         if (result < 0) return result == MK_E_SYNTAX ? no_such_file : file_not_opened;
     }

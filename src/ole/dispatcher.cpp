@@ -17,6 +17,7 @@
 #include "ole/message_filter.h"
 #include "ole/values.h"
 #include "platform/clock.h"
+#include "toolkit/embedding/texts.h"
 
 using namespace ole;
 using platform::Counted;
@@ -118,9 +119,8 @@ ob_obinst* KZROIDISPATCHER::listener() const {
 // ---- members
 
 HRESULT KZROIDISPATCHER::idOf(const char* name, DISPID* out) {
-    const BSTR wide = SysAllocStringUtf8(name);
-    if (!wide) return E_OUTOFMEMORY;
-    const char16_t* names = wide;
+    const std::u16string wide = platform::embedding::wideText(name);
+    const char16_t* names = wide.c_str();
     const Counted<IDispatch> asked = dispatch_;
     // Many objects know their members in one language alone, and those that ask have another.
     constexpr LCID english = 9;
@@ -135,7 +135,6 @@ HRESULT KZROIDISPATCHER::idOf(const char* name, DISPID* out) {
             break;
         }
     }
-    SysFreeString(wide);
     becomeCurrent();
     return result;
 }

@@ -6,15 +6,14 @@
 #include "ole/type_libraries.h"
 #include "platform/components.h"
 #include "platform/resources.h"
+#include "toolkit/embedding/texts.h"
 
 using platform::Counted;
 
 namespace {
 
 std::string text(uint32_t number) {
-    char characters[64] = "";
-    LoadStringA(number, characters, sizeof characters);
-    return characters;
+    return platform::findString(number);
 }
 
 constexpr uint32_t first_type = 9000, no_text = 0;
@@ -265,10 +264,8 @@ int32_t KZOLE_EnumClassMembers(const char* classId, KZOLE_ENUMREQUEST* request) 
     return withinMemory(-1, [&] {
         Counted<ITypeLib> library;
         if (const int32_t status = KZOLE_LoadTypeLibOfClass(classId, library.out()); status < 0) return status;
-        const BSTR id = SysAllocStringUtf8(classId);
         GUID type;
-        CLSIDFromString(id, &type);
-        SysFreeString(id);
+        CLSIDFromString(platform::embedding::wideText(classId).c_str(), &type);
         Counted<ITypeInfo> info;
         return library->GetTypeInfoOfGuid(type, info.out()) < 0 ? 0 : visitInterfaces(info.get(), *request);
     });

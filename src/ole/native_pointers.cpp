@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "objmgr/values/references.h"
 #include "platform/counted.h"
 #include "platform/lasting.h"
 #include "platform/near.h"
@@ -40,11 +41,16 @@ uint32_t ole::giveNativePointer(IUnknown* object) {
     });
 }
 
-bool ole::releaseNativePointer(uint32_t address) {
+int32_t ole::releaseNativePointer(obThis* session, OT_REFPAK* variable) {
+    const OB_DATA_NODE* cell = variable ? references::target(session, variable) : nullptr;
+    if (!cell) return -1;
+    const uint32_t address = cell->value;
+    if (!address) return 0;
     {
         const Locked locked(given().lock);
-        if (!given().addresses.erase(address)) return false;
+        if (!given().addresses.erase(address)) return -1;
     }
     nearPointer<IUnknown>(address)->Release();
-    return true;
+    ot_assign_ref_ulong(session, variable, 0, 0);
+    return 0;
 }

@@ -5,11 +5,13 @@
 
 #pragma once
 
+#include "objmgr/values/cell.h"
 #include "platform/com.h"
 
 namespace ole {
 
 uint32_t giveNativePointer(IUnknown* object);   // with one reference; 0 without memory
-bool releaseNativePointer(uint32_t address);    // false for anything else
+// Releases the one in the variable, which becomes 0. 0, or -1 for anything else.
+int32_t releaseNativePointer(obThis* session, OT_REFPAK* variable);
 
 }   // namespace ole

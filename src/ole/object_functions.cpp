@@ -264,14 +264,7 @@ SYSTEM_FUNCTION(KZROI_DispatchersysGetNativePointer) {
 }
 
 SYSTEM_FUNCTION(KZROI_DispatchersysReleaseNativePointer) {
-    OT_REFPAK* variable = Arguments(session, count).variable();
-    const OB_DATA_NODE* cell = variable ? references::target(session, variable) : nullptr;
-    if (!cell) return giveInteger(session, -1);
-    if (cell->value) {
-        if (!releaseNativePointer(cell->value)) return giveInteger(session, -1);
-        ot_assign_ref_ulong(session, variable, 0, 0);
-    }
-    return giveInteger(session, 0);
+    return giveInteger(session, releaseNativePointer(session, Arguments(session, count).variable()));
 }
 
 SYSTEM_FUNCTION(KZROI_IsAlive) {

@@ -5,6 +5,7 @@
 
 #include "ole/status.h"
 #include "platform/components.h"
+#include "toolkit/embedding/texts.h"
 
 using namespace ole;
 using platform::Counted;
@@ -23,9 +24,7 @@ int32_t KZOLE_LoadTypeLibOfClass(const char* classId, ITypeLib** out) {
         const auto minor = static_cast<uint16_t>(point == version.npos ? 0 : std::atoi(version.c_str() + point + 1));
 
         GUID id;
-        const BSTR text = SysAllocStringUtf8(library.c_str());
-        CLSIDFromString(text, &id);
-        SysFreeString(text);
+        CLSIDFromString(platform::embedding::wideText(library).c_str(), &id);
         constexpr LCID english = 9;
         Counted<ITypeLib> loaded;
         for (const LCID language : {LOCALE_USER_DEFAULT, LOCALE_SYSTEM_DEFAULT, LOCALE_NEUTRAL, english})

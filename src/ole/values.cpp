@@ -37,13 +37,7 @@ int32_t putBytes(obThis* session, OB_DATA_NODE* cell, SAFEARRAY* array) {
     VARTYPE type;
     if (SafeArrayGetVartype(array, &type) < 0 || type != VT_UI1) return unsupported_value;
     SafeArrayAccessData(array, &bytes);
-    uint32_t length = 1;
-    for (uint32_t i = 1; i <= SafeArrayGetDim(array); ++i) {
-        int32_t first = 0, last = -1;
-        SafeArrayGetLBound(array, i, &first);
-        SafeArrayGetUBound(array, i, &last);
-        length *= static_cast<uint32_t>(last - first + 1);
-    }
+    const uint32_t length = itemCount(array);
     OB_BLOB* blob = ob_alloc_blob(session, length);
     if (!blob) return out_of_memory;
     if (length) std::memcpy(blob->bytes(), bytes, length);

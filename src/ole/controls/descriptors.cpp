@@ -26,21 +26,9 @@ std::u16string takeText(std::u16string_view* left) {
 }
 
 std::u16string blockText(HGLOBAL block) {
-    std::u16string text(GlobalSize(block) / sizeof(char16_t), 0);
-    const void* bytes = GlobalLock(block);
-    if (!bytes) return {};
-    std::memcpy(text.data(), bytes, text.size() * sizeof(char16_t));
-    GlobalUnlock(block);
-    return text;
-}
-
-// Files are named in UTF-8 here.
-std::string blockBytes(HGLOBAL block) {
-    const void* bytes = GlobalLock(block);
-    if (!bytes) return {};
-    std::string text(static_cast<const char*>(bytes), GlobalSize(block));
-    GlobalUnlock(block);
-    text.resize(std::strlen(text.c_str()));
+    const std::string bytes = platform::bytesOf(block);
+    std::u16string text(bytes.size() / sizeof(char16_t), 0);
+    std::memcpy(text.data(), bytes.data(), text.size() * sizeof(char16_t));
     return text;
 }
 
@@ -117,8 +105,8 @@ HGLOBAL KZOLE_GetObjectDescriptorData(IDataObject* data, STGMEDIUM* medium, uint
                 ReleaseStgMedium(medium);
                 continue;
             }
-            const HGLOBAL made =
-                &offered == &formats[1] ? descriptorOfLink(blockText(block)) : descriptorOfFile(blockBytes(block));
+            const HGLOBAL made = &offered == &formats[1] ? descriptorOfLink(blockText(block))
+                                                         : descriptorOfFile(platform::bytesOf(block).c_str());
             ReleaseStgMedium(medium);
             medium->kind = made ? TYMED_HGLOBAL : TYMED_NULL;
             medium->memory = made;

@@ -36,10 +36,9 @@ struct Called : Held<KZROICONTROL> {   // whose function the script calls
 int32_t giveObjectData(obThis* session, KZROICONTROL& control) {
     HGLOBAL block = 0;
     if (const int32_t failed = control.getBinary(&block)) return failed;
-    const void* bytes = block ? GlobalLock(block) : nullptr;
-    giveBlob(session, bytes ? bytes : "", bytes ? GlobalSize(block) : 0);
-    if (bytes) GlobalUnlock(block);
-    if (block) GlobalFree(block);
+    const std::string bytes = platform::bytesOf(block);
+    GlobalFree(block);
+    giveBlob(session, bytes.data(), static_cast<uint32_t>(bytes.size()));
     return done;
 }
 
@@ -149,13 +148,7 @@ SYSTEM_FUNCTION(KZROI_ControlsysGetNativePointer) {
     return giveDone(session, true);
 }
 SYSTEM_FUNCTION(KZROI_ControlsysReleaseNativePointer) {
-    OT_REFPAK* variable = Arguments(session, count).variable();
-    const OB_DATA_NODE* cell = variable ? references::target(session, variable) : nullptr;
-    if (!cell) return giveDone(session, false);
-    if (!cell->value) return giveDone(session, true);
-    if (!releaseNativePointer(cell->value)) return giveDone(session, false);
-    ot_assign_ref_ulong(session, variable, 0, 0);
-    return giveDone(session, true);
+    return giveInteger(session, releaseNativePointer(session, Arguments(session, count).variable()));
 }
 
 SYSTEM_FUNCTION(KZROI_ControlsysUpdateLinksDialog) {

@@ -6,10 +6,12 @@
 #include "ole/controls/wait_pointer.h"
 #include "platform/components.h"
 #include "platform/file.h"
+#include "toolkit/embedding/texts.h"
 
 using platform::classesKeys;
 using platform::classesText;
 using platform::isClassesKey;
+using platform::embedding::wideText;
 
 namespace {
 
@@ -49,13 +51,6 @@ bool isWanted(const GUID& id, std::span<const GUID> excluded, std::vector<GUID>*
     return true;
 }
 
-HRESULT idOf(HRESULT (*read)(const char16_t*, GUID*), const std::string& text, GUID* out) {
-    const BSTR wide = SysAllocStringUtf8(text.c_str());
-    const HRESULT result = wide ? read(wide, out) : E_OUTOFMEMORY;
-    SysFreeString(wide);
-    return result;
-}
-
 }   // namespace
 
 int32_t KZOLE_WalkClsidKeys(ole::ClassKind kind, std::span<const GUID> excluded, std::vector<GUID>* found,
@@ -68,7 +63,7 @@ int32_t KZOLE_WalkClsidKeys(ole::ClassKind kind, std::span<const GUID> excluded,
         KZOLE_CLASSRECORD record{0, id, classesText(key), classesText(key + "\\LocalServer32")};
         if (record.server.empty()) record.server = classesText(key + "\\InProcServer32");
         GUID classId;
-        if (record.name.empty() || !isThere(record.server) || idOf(CLSIDFromString, id, &classId) < 0 ||
+        if (record.name.empty() || !isThere(record.server) || CLSIDFromString(wideText(id).c_str(), &classId) < 0 ||
             !isWanted(classId, excluded, found))
             continue;
         const int32_t answer = take(record);
@@ -84,7 +79,7 @@ void KZOLE_WalkOle1Classes(std::span<const GUID> excluded, std::vector<GUID>* fo
         if (isClassesKey(name + "\\NotInsertable") || !isClassesKey(name + "\\protocol\\StdFileEditing\\server"))
             continue;
         KZOLE_CLASSRECORD record{0, "", classesText(name), ""};
-        if (record.name.empty() || idOf(CLSIDFromProgID, name, &id) < 0 || id == GUID{} ||
+        if (record.name.empty() || CLSIDFromProgID(wideText(name).c_str(), &id) < 0 || id == GUID{} ||
             !isWanted(id, excluded, found))
             continue;
         record.classId = platform::idText(id);

@@ -13,6 +13,7 @@
 #include "platform/resources.h"
 #include "platform/text.h"
 #include "platform/type_library.h"
+#include "toolkit/embedding/texts.h"
 #include "velmorandine/inspection.h"
 
 using namespace ole;
@@ -21,9 +22,7 @@ using platform::TypeLibrary;
 namespace {
 
 std::string text(uint32_t number) {
-    char characters[256] = "";
-    LoadStringA(number, characters, sizeof characters);
-    return characters;
+    return platform::findString(number);
 }
 
 std::string inOneLine(std::string name) {
@@ -221,10 +220,7 @@ private:
 };
 
 bool readId(const std::string& id, GUID* out) {
-    const BSTR wide = SysAllocStringUtf8(id.c_str());
-    const HRESULT result = CLSIDFromString(wide, out);
-    SysFreeString(wide);
-    return result >= 0;
+    return CLSIDFromString(platform::embedding::wideText(id).c_str(), out) >= 0;
 }
 
 }   // namespace

@@ -15,6 +15,7 @@
 #include "objmgr/values/references.h"
 #include "objmgr/values/values.h"
 #include "ole/application.h"
+#include "ole/arrays.h"
 #include "ole/dispatcher.h"
 #include "ole/script_objects.h"
 #include "ole/values.h"
@@ -33,13 +34,7 @@ VARIANT* itemsOf(const VARIANT* arguments, uint32_t* count) {
     void* items = nullptr;
     if (!array || SafeArrayGetVartype(array, &type) < 0 || type != VT_VARIANT || SafeArrayAccessData(array, &items) < 0)
         return nullptr;
-    *count = 1;
-    for (uint32_t i = 1; i <= SafeArrayGetDim(array); ++i) {
-        int32_t first = 0, last = -1;
-        SafeArrayGetLBound(array, i, &first);
-        SafeArrayGetUBound(array, i, &last);
-        *count *= static_cast<uint32_t>(last - first + 1);
-    }
+    *count = ole::itemCount(array);
     return static_cast<VARIANT*>(items);
 }
 
