@@ -3,7 +3,7 @@
 // its field is none.
 
 #include "class_fields.h"
-#include "objmgr/handlers/call.h"
+#include "objmgr/handlers/same_function.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/upper_layers.h"
@@ -12,20 +12,10 @@
 
 using namespace sysfunc;
 
-namespace {
-
-int32_t giveNoTransaction(obThis* session) {
+SYSTEM_FUNCTION(KZROI_ClientTxnCommit) {
     return calledObject(session) ? giveInteger(session, -1) : 0;
 }
-
-}   // namespace
-
-SYSTEM_FUNCTION(KZROI_ClientTxnCommit) {
-    return giveNoTransaction(session);
-}
-SYSTEM_FUNCTION(KZROI_ClientTxnAbort) {
-    return giveNoTransaction(session);
-}
+SAME_FUNCTION(KZROI_ClientTxnAbort, KZROI_ClientTxnCommit);
 
 HRESULT upper_layers::createOutsideObject(obThis* session, const char* className, ob_obinst** out) {
     *out = nullptr;

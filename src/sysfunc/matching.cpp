@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "foundation/text/regexpr.h"
-#include "objmgr/handlers/call.h"
+#include "objmgr/handlers/same_function.h"
 
 using namespace sysfunc;
 
@@ -32,7 +32,9 @@ bool isAscii(std::string_view text) {
     return std::ranges::none_of(text, [](char byte) { return byte & 0x80; });
 }
 
-int32_t giveMatch(obThis* session, int32_t count) {
+}   // namespace
+
+SYSTEM_FUNCTION(fnMatch) {
     Arguments arguments(session, count);
     const std::string_view text = arguments.text();
     const std::string_view pattern = arguments.text();
@@ -43,12 +45,4 @@ int32_t giveMatch(obThis* session, int32_t count) {
                                     : matches<uint16_t>(wide(text), wide(pattern), shregExprCmplW, shregExprMatchW));
 }
 
-}   // namespace
-
-SYSTEM_FUNCTION(fnMatch) {
-    return giveMatch(session, count);
-}
-
-SYSTEM_FUNCTION(fnMatchW) {
-    return giveMatch(session, count);
-}
+SAME_FUNCTION(fnMatchW, fnMatch);

@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "foundation/formats/locale_settings.h"
-#include "objmgr/handlers/call.h"
+#include "objmgr/handlers/same_function.h"
 
 using namespace sysfunc;
 
@@ -35,49 +35,28 @@ bool areAll(std::string_view text, bool (*test)(uint32_t code)) {
     return true;
 }
 
-int32_t giveFirst(obThis* session, int32_t count) {
+}   // namespace
+
+SYSTEM_FUNCTION(fnIsArabic) {
     return giveTest(session, count, [](std::string_view text) {
         return !text.empty() && isRightToLeft(platform::characterIn(text).code);
     });
 }
-int32_t giveAll(obThis* session, int32_t count) {
+SAME_FUNCTION(fnIsHebrew, fnIsArabic);
+SYSTEM_FUNCTION(fnIsAllArabic) {
     return giveTest(session, count, [](std::string_view text) { return areAll(text, isRightToLeft); });
 }
-int32_t giveAllOrDigits(obThis* session, int32_t count) {
+SAME_FUNCTION(fnIsAllHebrew, fnIsAllArabic);
+SYSTEM_FUNCTION(fnIsArabicAndNumbers) {
     return giveTest(session, count, [](std::string_view text) { return areAll(text, isRightToLeftOrDigit); });
 }
-int32_t giveAny(obThis* session, int32_t count) {
+SAME_FUNCTION(fnIsHebrewAndNumbers, fnIsArabicAndNumbers);
+SYSTEM_FUNCTION(fnAnyArabic) {
     return giveTest(session, count, [](std::string_view text) {
         return !areAll(text, [](uint32_t code) { return !isRightToLeft(code); });
     });
 }
-
-}   // namespace
-
-SYSTEM_FUNCTION(fnIsArabic) {
-    return giveFirst(session, count);
-}
-SYSTEM_FUNCTION(fnIsHebrew) {
-    return giveFirst(session, count);
-}
-SYSTEM_FUNCTION(fnIsAllArabic) {
-    return giveAll(session, count);
-}
-SYSTEM_FUNCTION(fnIsAllHebrew) {
-    return giveAll(session, count);
-}
-SYSTEM_FUNCTION(fnIsArabicAndNumbers) {
-    return giveAllOrDigits(session, count);
-}
-SYSTEM_FUNCTION(fnIsHebrewAndNumbers) {
-    return giveAllOrDigits(session, count);
-}
-SYSTEM_FUNCTION(fnAnyArabic) {
-    return giveAny(session, count);
-}
-SYSTEM_FUNCTION(fnAnyHebrew) {
-    return giveAny(session, count);
-}
+SAME_FUNCTION(fnAnyHebrew, fnAnyArabic);
 
 // Characters stay whole.
 SYSTEM_FUNCTION(fnReverse) {

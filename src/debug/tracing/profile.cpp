@@ -16,7 +16,7 @@ double tracing::percentOf(uint64_t part, uint64_t whole) {
 // ---- routines
 
 ProfiledLine::ProfiledLine(ProfiledRoutine& routine, uint32_t number)
-    : Node(routine.model), routine(routine), number(number) {}
+    : Measured(routine.model), routine(routine), number(number) {}
 
 ProfiledLine& ProfiledRoutine::line(uint32_t number) {
     std::unique_ptr<ProfiledLine>& place = lines[number];

@@ -45,6 +45,13 @@ struct Usage {
 
 double percentOf(uint64_t part, uint64_t whole);   // with three decimal places
 
+struct Measured : Node {
+    using Node::Node;
+
+    Usage usage;
+    double percentOfOwn = 0, percentOfTotal = 0;
+};
+
 struct ProfiledRoutine;
 
 struct ProfiledClass final : Node {
@@ -58,35 +65,32 @@ struct ProfiledClass final : Node {
 
 struct ProfiledLine;
 
-struct ProfiledCall final : Node {
+struct ProfiledCall final : Measured {
     ProfiledCall(Model& model, ProfiledRoutine& caller, ProfiledLine* line, ProfiledRoutine& called)
-        : Node(model), caller(caller), line(line), called(called) {}
+        : Measured(model), caller(caller), line(line), called(called) {}
     ob_class_hndl scriptClass() const override { return system_classes::ProfileCall::class_code; }
 
     ProfiledRoutine& caller;
     ProfiledLine* line;   // null when the calls of several lines are one
     ProfiledRoutine& called;
-    Usage usage;
     uint64_t outermost = 0;   // the total of those that are in no other call of the same routine
-    double percentOfCaller = 0, percentOfOwn = 0, percentOfTotal = 0;
+    double percentOfCaller = 0;
 };
 
-struct ProfiledLine final : Node {
+struct ProfiledLine final : Measured {
     ProfiledLine(ProfiledRoutine& routine, uint32_t number);
     ob_class_hndl scriptClass() const override { return system_classes::ProfileLine::class_code; }
 
     ProfiledRoutine& routine;
     const uint32_t number;
-    Usage usage;
-    double percentOfOwn = 0, percentOfTotal = 0;
     std::vector<ProfiledCall*> calls;
 };
 
 using Calls = std::vector<ProfiledCall*>;
 
-struct ProfiledRoutine final : Node {
+struct ProfiledRoutine final : Measured {
     ProfiledRoutine(Model& model, RoutineKind kind, ProfiledClass* owner, uint16_t row)
-        : Node(model), kind(kind), owner(owner), row(row) {}
+        : Measured(model), kind(kind), owner(owner), row(row) {}
     ob_class_hndl scriptClass() const override { return system_classes::ProfileRoutine::class_code; }
 
     ProfiledLine& line(uint32_t number);   // made on first use
@@ -99,8 +103,6 @@ struct ProfiledRoutine final : Node {
     const RoutineKind kind;
     ProfiledClass* const owner;   // null for the root, collections and the marker
     const uint16_t row;
-    Usage usage;
-    double percentOfOwn = 0, percentOfTotal = 0;
     uint32_t active = 0;   // calls that have not ended yet
     std::map<uint32_t, std::unique_ptr<ProfiledLine>> lines;
     Calls incoming, outgoing;

@@ -2,6 +2,7 @@
 
 #include "class_fields.h"
 #include "debug/tracing/profile.h"
+#include "objmgr/handlers/same_function.h"
 #include "objmgr/values/references.h"
 
 using namespace sysfunc;
@@ -20,9 +21,8 @@ Kind* current(obThis* session) {
     return bound_objects::current<Kind>(session);
 }
 
-template <class Kind>
 int32_t giveTime(obThis* session, Times Usage::*which, uint64_t Times::*time) {
-    const Kind* node = current<Kind>(session);
+    const auto* node = current<Measured>(session);
     if (!node) return giveSeconds(session, 0, 0, true);
     const Usage& usage = node->usage;
     return giveSeconds(session, usage.hits ? usage.*which.*time : 0, node->model.ticksPerSecond());
@@ -34,12 +34,6 @@ int32_t givePercent(obThis* session, double Kind::*percent) {
     const double value = node ? node->*percent : 0;
     ot_set_return_double(session, &value, !node);
     return 1;
-}
-
-template <class Kind>
-int32_t giveHits(obThis* session) {
-    const Kind* node = current<Kind>(session);
-    return giveLong(session, node ? node->usage.hits : 0, !node);
 }
 
 template <class Kind, class Get>
@@ -139,25 +133,26 @@ SYSTEM_FUNCTION(profRoutine_GetClass) {
     });
 }
 SYSTEM_FUNCTION(profRoutine_GetHitCount) {
-    return giveHits<ProfiledRoutine>(session);
+    const auto* node = current<Measured>(session);
+    return giveLong(session, node ? node->usage.hits : 0, !node);
 }
 SYSTEM_FUNCTION(profRoutine_GetAbsoluteSelfTime) {
-    return giveTime<ProfiledRoutine>(session, &Usage::own, &Times::sum);
+    return giveTime(session, &Usage::own, &Times::sum);
 }
 SYSTEM_FUNCTION(profRoutine_GetMinSelfTime) {
-    return giveTime<ProfiledRoutine>(session, &Usage::own, &Times::least);
+    return giveTime(session, &Usage::own, &Times::least);
 }
 SYSTEM_FUNCTION(profRoutine_GetMaxSelfTime) {
-    return giveTime<ProfiledRoutine>(session, &Usage::own, &Times::most);
+    return giveTime(session, &Usage::own, &Times::most);
 }
 SYSTEM_FUNCTION(profRoutine_GetAbsoluteTotalTime) {
-    return giveTime<ProfiledRoutine>(session, &Usage::total, &Times::sum);
+    return giveTime(session, &Usage::total, &Times::sum);
 }
 SYSTEM_FUNCTION(profRoutine_GetMinTotalTime) {
-    return giveTime<ProfiledRoutine>(session, &Usage::total, &Times::least);
+    return giveTime(session, &Usage::total, &Times::least);
 }
 SYSTEM_FUNCTION(profRoutine_GetMaxTotalTime) {
-    return giveTime<ProfiledRoutine>(session, &Usage::total, &Times::most);
+    return giveTime(session, &Usage::total, &Times::most);
 }
 SYSTEM_FUNCTION(profRoutine_GetPercentSelfTime) {
     return givePercent(session, &ProfiledRoutine::percentOfOwn);
@@ -195,33 +190,15 @@ SYSTEM_FUNCTION(profLine_GetLineNumber) {
 SYSTEM_FUNCTION(profLine_GetRoutine) {
     return givePart<ProfiledLine>(session, [](ProfiledLine& line) { return &line.routine; });
 }
-SYSTEM_FUNCTION(profLine_GetHitCount) {
-    return giveHits<ProfiledLine>(session);
-}
-SYSTEM_FUNCTION(profLine_GetAbsoluteSelfTime) {
-    return giveTime<ProfiledLine>(session, &Usage::own, &Times::sum);
-}
-SYSTEM_FUNCTION(profLine_GetMinSelfTime) {
-    return giveTime<ProfiledLine>(session, &Usage::own, &Times::least);
-}
-SYSTEM_FUNCTION(profLine_GetMaxSelfTime) {
-    return giveTime<ProfiledLine>(session, &Usage::own, &Times::most);
-}
-SYSTEM_FUNCTION(profLine_GetAbsoluteTotalTime) {
-    return giveTime<ProfiledLine>(session, &Usage::total, &Times::sum);
-}
-SYSTEM_FUNCTION(profLine_GetMinTotalTime) {
-    return giveTime<ProfiledLine>(session, &Usage::total, &Times::least);
-}
-SYSTEM_FUNCTION(profLine_GetMaxTotalTime) {
-    return giveTime<ProfiledLine>(session, &Usage::total, &Times::most);
-}
-SYSTEM_FUNCTION(profLine_GetPercentSelfTime) {
-    return givePercent(session, &ProfiledLine::percentOfOwn);
-}
-SYSTEM_FUNCTION(profLine_GetPercentTotalTime) {
-    return givePercent(session, &ProfiledLine::percentOfTotal);
-}
+SAME_FUNCTION(profLine_GetHitCount, profRoutine_GetHitCount);
+SAME_FUNCTION(profLine_GetAbsoluteSelfTime, profRoutine_GetAbsoluteSelfTime);
+SAME_FUNCTION(profLine_GetMinSelfTime, profRoutine_GetMinSelfTime);
+SAME_FUNCTION(profLine_GetMaxSelfTime, profRoutine_GetMaxSelfTime);
+SAME_FUNCTION(profLine_GetAbsoluteTotalTime, profRoutine_GetAbsoluteTotalTime);
+SAME_FUNCTION(profLine_GetMinTotalTime, profRoutine_GetMinTotalTime);
+SAME_FUNCTION(profLine_GetMaxTotalTime, profRoutine_GetMaxTotalTime);
+SAME_FUNCTION(profLine_GetPercentSelfTime, profRoutine_GetPercentSelfTime);
+SAME_FUNCTION(profLine_GetPercentTotalTime, profRoutine_GetPercentTotalTime);
 SYSTEM_FUNCTION(profLine_OutgoingCallList) {
     const auto* line = current<ProfiledLine>(session);
     return giveParts(session, count, call_objects, line, [&](Arguments&) { return line->calls; });
@@ -238,21 +215,11 @@ SYSTEM_FUNCTION(profCall_GetCallingLine) {
 SYSTEM_FUNCTION(profCall_GetCalledRoutine) {
     return givePart<ProfiledCall>(session, [](ProfiledCall& call) { return &call.called; });
 }
-SYSTEM_FUNCTION(profCall_GetHitCount) {
-    return giveHits<ProfiledCall>(session);
-}
-SYSTEM_FUNCTION(profCall_GetAbsoluteSelfTime) {
-    return giveTime<ProfiledCall>(session, &Usage::own, &Times::sum);
-}
-SYSTEM_FUNCTION(profCall_GetAbsoluteTotalTime) {
-    return giveTime<ProfiledCall>(session, &Usage::total, &Times::sum);
-}
+SAME_FUNCTION(profCall_GetHitCount, profRoutine_GetHitCount);
+SAME_FUNCTION(profCall_GetAbsoluteSelfTime, profRoutine_GetAbsoluteSelfTime);
+SAME_FUNCTION(profCall_GetAbsoluteTotalTime, profRoutine_GetAbsoluteTotalTime);
 SYSTEM_FUNCTION(profCall_GetPercentCallerTotalTime) {
     return givePercent(session, &ProfiledCall::percentOfCaller);
 }
-SYSTEM_FUNCTION(profCall_GetPercentCalleeSelfTime) {
-    return givePercent(session, &ProfiledCall::percentOfOwn);
-}
-SYSTEM_FUNCTION(profCall_GetPercentCalleeTotalTime) {
-    return givePercent(session, &ProfiledCall::percentOfTotal);
-}
+SAME_FUNCTION(profCall_GetPercentCalleeSelfTime, profRoutine_GetPercentSelfTime);
+SAME_FUNCTION(profCall_GetPercentCalleeTotalTime, profRoutine_GetPercentTotalTime);

@@ -2,6 +2,7 @@
 
 #include "class_fields.h"
 #include "debug/tracing/trace_tree.h"
+#include "objmgr/handlers/same_function.h"
 
 using namespace sysfunc;
 using namespace tracing;
@@ -27,16 +28,6 @@ template <class Get>
 int32_t giveTextOf(obThis* session, Get get) {
     const TreeNode* node = current(session);
     return node ? giveText(session, get(node->record, node->model.names())) : giveNullText(session);
-}
-
-int32_t giveValue(obThis* session, bool isSigned) {
-    const TreeNode* node = current(session);
-    const uint32_t value = node ? node->record.value : 0;
-    return isSigned ? giveLong(session, static_cast<int32_t>(value), !node) : giveUnsignedLong(session, value, !node);
-}
-
-int32_t giveMessage(obThis* session) {
-    return giveTextOf(session, [](const Record& record, Names&) { return record.text; });
 }
 
 }   // namespace
@@ -122,68 +113,44 @@ SYSTEM_FUNCTION(treeRoutine_GetExitTimerValue) {
     return giveTime(session, true);
 }
 SYSTEM_FUNCTION(treeRoutine_GetObjectId) {
-    return giveValue(session, false);
+    const TreeNode* node = current(session);
+    return giveUnsignedLong(session, node ? node->record.value : 0, !node);
 }
 
 // ---- all others
 
-SYSTEM_FUNCTION(treeGC_GetEnterTimerValue) {
-    return giveTime(session, false);
-}
-SYSTEM_FUNCTION(treeGC_GetExitTimerValue) {
-    return giveTime(session, true);
-}
+SAME_FUNCTION(treeGC_GetEnterTimerValue, treeRoutine_GetEnterTimerValue);
+SAME_FUNCTION(treeGC_GetExitTimerValue, treeRoutine_GetExitTimerValue);
 
-SYSTEM_FUNCTION(treeLine_GetLineNumber) {
-    return giveValue(session, false);
-}
-SYSTEM_FUNCTION(treeLine_GetTimerValue) {
-    return giveTime(session, false);
-}
+SAME_FUNCTION(treeLine_GetLineNumber, treeRoutine_GetObjectId);
+SAME_FUNCTION(treeLine_GetTimerValue, treeRoutine_GetEnterTimerValue);
 
 SYSTEM_FUNCTION(treeObject_GetClassName) {
     return giveTextOf(
         session, [](const Record& record, Names& names) { return names.qualifiedClass(record.group, record.type); });
 }
-SYSTEM_FUNCTION(treeObject_GetObjectId) {
-    return giveValue(session, false);
-}
+SAME_FUNCTION(treeObject_GetObjectId, treeRoutine_GetObjectId);
 SYSTEM_FUNCTION(treeObject_GetIsCreate) {
     const TreeNode* node = current(session);
     return giveUnsignedLong(session, node && node->record.kind == trace_create, !node);
 }
-SYSTEM_FUNCTION(treeObject_GetEnterTimerValue) {
-    return giveTime(session, false);
-}
-SYSTEM_FUNCTION(treeObject_GetExitTimerValue) {
-    return giveTime(session, true);
-}
+SAME_FUNCTION(treeObject_GetEnterTimerValue, treeRoutine_GetEnterTimerValue);
+SAME_FUNCTION(treeObject_GetExitTimerValue, treeRoutine_GetExitTimerValue);
 
 SYSTEM_FUNCTION(treeESQL_GetName) {
     return giveTextOf(session, [](const Record& record, Names&) { return std::string(nameOfStatement(record.value)); });
 }
-SYSTEM_FUNCTION(treeESQL_GetEnterTimerValue) {
-    return giveTime(session, false);
-}
-SYSTEM_FUNCTION(treeESQL_GetExitTimerValue) {
-    return giveTime(session, true);
-}
+SAME_FUNCTION(treeESQL_GetEnterTimerValue, treeRoutine_GetEnterTimerValue);
+SAME_FUNCTION(treeESQL_GetExitTimerValue, treeRoutine_GetExitTimerValue);
 
 SYSTEM_FUNCTION(treeUser_GetMessage) {
-    return giveMessage(session);
+    return giveTextOf(session, [](const Record& record, Names&) { return record.text; });
 }
 SYSTEM_FUNCTION(treeUser_GetArgument) {
-    return giveValue(session, true);
+    const TreeNode* node = current(session);
+    return giveLong(session, node ? static_cast<int32_t>(node->record.value) : 0, !node);
 }
-SYSTEM_FUNCTION(treeUser_GetTimerValue) {
-    return giveTime(session, false);
-}
-SYSTEM_FUNCTION(treeError_GetMessage) {
-    return giveMessage(session);
-}
-SYSTEM_FUNCTION(treeError_GetSeverity) {
-    return giveValue(session, true);
-}
-SYSTEM_FUNCTION(treeError_GetTimerValue) {
-    return giveTime(session, false);
-}
+SAME_FUNCTION(treeUser_GetTimerValue, treeRoutine_GetEnterTimerValue);
+SAME_FUNCTION(treeError_GetMessage, treeUser_GetMessage);
+SAME_FUNCTION(treeError_GetSeverity, treeUser_GetArgument);
+SAME_FUNCTION(treeError_GetTimerValue, treeRoutine_GetEnterTimerValue);
