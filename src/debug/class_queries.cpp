@@ -19,9 +19,11 @@
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/types.h"
 #include "platform/within_memory.h"
+#include "reflection/script_definition.h"
 
 using namespace inspection;
 using classes::ClassPlace;
+using reflection::PrototypePlace;
 
 // ---- objects
 
@@ -171,38 +173,23 @@ const char* withoutSign(const char* name) {   // that names of events begin with
     return *name == '+' ? name + 1 : name;
 }
 
-struct Prototype {
-    const ob_proto* record = nullptr;   // null for an unknown row
-    ClassPlace place = classes::no_place;
-
-    Prototype(obThis* session, ob_group_class_id type, ob_vtable_id row) {
-        if (!isClass(type.handle)) return;
-        OB_GROUP* group = groupOf(session, type.group);
-        ob_class_hndl handle = type.handle;
-        const ob_proto_entry* entry = group ? ob_get_prototype(session, &group, &handle, row) : nullptr;
-        if (entry) *this = Prototype{entry->proto, {group, handle}};
-    }
-    explicit operator bool() const { return record; }
-    const char* text(uint32_t position) const {
-        return position == no_position ? nullptr : place.group->types->classTexts->textAt(position);
-    }
-    const char* name() const { return withoutSign(text(record->name)); }
-
-private:
-    Prototype(const ob_proto* found, ClassPlace where) : record(found), place(where) {}
-};
+// By its row in a class's function table; null for an unknown one.
+PrototypePlace prototypeOf(obThis* session, ob_group_class_id type, ob_vtable_id row) {
+    OB_GROUP* group = isClass(type.handle) ? groupOf(session, type.group) : nullptr;
+    const ob_proto_entry* entry = group ? ob_get_prototype(session, &group, &type.handle, row) : nullptr;
+    return entry ? PrototypePlace{entry->proto, {group, type.handle}} : PrototypePlace();
+}
 
 template <class Value>
 void tell(Value* out, Value value) {
     if (out) *out = value;
 }
 
-OB_ARG_INFO* argumentsOf(obThis* session, const Prototype& prototype, uint32_t* count) {
+OB_ARG_INFO* argumentsOf(obThis* session, const PrototypePlace& prototype, uint32_t* count) {
     OB_GROUP* group = prototype.place.group;
-    const auto* arguments = group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.record->arg_descs);
     std::vector<OB_ARG_INFO> found;
-    for (uint32_t i = 0; i < prototype.record->argumentCount(); ++i) {
-        const OB_PROTO_ARG& argument = arguments[i];
+    for (uint32_t i = 0; const OB_PROTO_ARG* declared = prototype.argument(i); ++i) {
+        const OB_PROTO_ARG& argument = *declared;
         OB_ARG_INFO info = {};
         info.passMode = argument.passMode();
         if (info.passMode != pass_variable_list) {
@@ -252,7 +239,7 @@ OB_ARG_INFO* ob_get_proto_info(obThis* session, ob_group_class_id type, ob_vtabl
     for (const char** text : {name, returnType, library}) tell(text, static_cast<const char*>(nullptr));
     for (uint32_t* number : {access, isEvent, eventId, isEventToo, isInherited}) tell(number, 0u);
     return withinMemory(static_cast<OB_ARG_INFO*>(nullptr), [&]() -> OB_ARG_INFO* {
-        const Prototype prototype(session, type, row);
+        const PrototypePlace prototype = prototypeOf(session, type, row);
         if (!prototype) return nullptr;
         const ob_proto& record = *prototype.record;
         tell(name, prototype.name());
@@ -275,7 +262,7 @@ OB_ARG_INFO* ob_get_protoarg_info(obThis* session, ob_group_class_id type, ob_vt
 
 const ob_proto* ob_get_proto_name_info(obThis* session, ob_group_class_id type, ob_vtable_id row, const char** name,
                                        uint32_t* isEvent) {
-    const Prototype prototype(session, type, row);
+    const PrototypePlace prototype = prototypeOf(session, type, row);
     tell(name, prototype ? prototype.name() : nullptr);
     tell<uint32_t>(isEvent, prototype && prototype.record->isEvent());
     return prototype.record;
@@ -283,7 +270,7 @@ const ob_proto* ob_get_proto_name_info(obThis* session, ob_group_class_id type, 
 
 uint32_t ob_get_proto_throws_info(obThis* session, ob_group_class_id type, ob_vtable_id row,
                                   const ob_class_hndl** exceptions, uint32_t* count, uint16_t* groupId) {
-    const Prototype prototype(session, type, row);
+    const PrototypePlace prototype = prototypeOf(session, type, row);
     const uint32_t declared = prototype ? prototype.record->throwsCount() : 0;
     const auto* list =
         declared ? prototype.place.group->types->classTexts->at<ob_class_hndl>(prototype.record->throws) : nullptr;
@@ -294,12 +281,12 @@ uint32_t ob_get_proto_throws_info(obThis* session, ob_group_class_id type, ob_vt
 }
 
 int32_t ob_get_proto_is_external_event(obThis* session, ob_group_class_id type, ob_vtable_id row) {
-    const Prototype prototype(session, type, row);
+    const PrototypePlace prototype = prototypeOf(session, type, row);
     return prototype && prototype.record->attrs & proto_external;
 }
 
 int32_t ob_was_event_prototype_changed(obThis* session, ob_group_class_id type, ob_vtable_id row) {
-    const Prototype declared(session, type, row);
+    const PrototypePlace declared = prototypeOf(session, type, row);
     const ClassPlace asked = classes::definitionOf(session, type);
     if (!declared || !asked || !declared.record->isEvent() || declared.place == asked) return 0;
     const classes::Implementation compiled = classes::findImplementation(session, asked, row);
