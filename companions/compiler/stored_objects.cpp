@@ -12,7 +12,7 @@
 #include "objmgr/classes/member_lists.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/groups/groups.h"
-#include "objmgr/library/lmi.h"
+#include "objmgr/library/open.h"
 #include "objmgr/session/session_memory.h"
 #include "ole/application.h"
 #include "ole/controls/control_functions.h"
@@ -98,28 +98,16 @@ public:
         if (names_.tolerant) return;
         const char* library = ob_get_group_lib(session_, group_->id);
         std::string entry = lowerCase(group_->nameText()) + ".bin";
-        if (!library || (!count_ && !exists(library, entry))) return;
-        LMI_LIBRARY* const opened = LMI_OpenLibrary(session_->heap, library, lmi_read_write, 0);
-        bool isWritten = opened;
-        if (opened && count_)
-            isWritten = LMI_OpenEntry(opened, entry.data(), lmi_write, "") == 0 &&
-                        LMI_WriteEntry(opened, images_.data(), static_cast<int32_t>(images_.size())) >= 0 &&
-                        LMI_CloseEntry(opened) >= 0;
-        else if (opened)
-            LMI_DeleteEntry(opened, entry.data());
-        if (opened) LMI_CloseLibrary(opened);
-        if (!isWritten) names_.report(at, "The objects of this file can't be stored in " + std::string(library));
+        if (!library || (!count_ && LMI_FindEntry(session_->heap, entry.data(), library) != 0)) return;
+        const library::OpenLibrary opened(session_->heap, library, lmi_read_write);
+        if ((count_ ? library::writeWhole(opened.get(), entry, images_, "")
+                    : LMI_DeleteEntry(opened.get(), entry.data())) < 0)
+            names_.report(at, "The objects of this file can't be stored in " + std::string(library));
     }
 
 private:
     void report(const Variable& field, const std::string& what) {
         if (!names_.tolerant) names_.report(field.at, what);
-    }
-    bool exists(const char* library, std::string& entry) const {
-        LMI_LIBRARY* const opened = LMI_OpenLibrary(session_->heap, library, lmi_read, 0);
-        const bool isThere = opened && LMI_EntryExists(opened, entry.data()) == 1;
-        if (opened) LMI_CloseLibrary(opened);
-        return isThere;
     }
     static bool findClass(const std::string& name, GUID* out) {
         const BSTR text = SysAllocStringUtf8(name.c_str());

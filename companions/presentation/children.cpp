@@ -9,7 +9,7 @@
 #include "foundation/files/whole_file.h"
 #include "handles.h"
 #include "objmgr/groups/library_list.h"
-#include "objmgr/library/lmi.h"
+#include "objmgr/library/open.h"
 #include "objmgr/session/after_scripts.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
@@ -60,16 +60,8 @@ Held loadPresentation(const std::string& name, const std::vector<std::string>& l
 
 bool savePresentation(const Presentation& presentation, const char* library, const char* entry) {
     const ShortMemory memory;
-    LMI_LIBRARY* opened = memory.get() ? LMI_OpenLibrary(memory.get(), library, lmi_read_write, 0) : nullptr;
-    if (!opened) return false;
-    const std::string text = written(presentation.description);
-    std::string name = entry;
-    bool good = LMI_OpenEntry(opened, name.data(), lmi_write, "") >= 0;
-    if (good) {
-        good = LMI_WriteEntry(opened, text.data(), static_cast<int32_t>(text.size())) >= 0;
-        good = LMI_CloseEntry(opened) >= 0 && good;
-    }
-    return LMI_CloseLibrary(opened) >= 0 && good;
+    const library::OpenLibrary opened(memory.get(), library, lmi_read_write);
+    return library::writeWhole(opened.get(), entry, written(presentation.description), "") == 0;
 }
 
 Held childOf(Presentation& presentation, uint32_t column) {

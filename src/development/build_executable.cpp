@@ -54,15 +54,6 @@ std::string startEntry(obThis* session, const KZ_BUILD_PARAMETERS* build) {
     return bytes;
 }
 
-int32_t writeEntry(LMI_LIBRARY* library, std::string name, const std::string& bytes) {
-    int32_t result = LMI_OpenEntry(library, name.data(), lmi_write, nullptr);
-    if (result < 0) return result;
-    const auto length = static_cast<int32_t>(bytes.size());
-    if (length && LMI_WriteEntry(library, bytes.data(), length) != length) result = lmi_not_written;
-    const int32_t closed = LMI_CloseEntry(library);
-    return result < 0 ? result : closed;
-}
-
 std::string entryOfResource(const std::string& name) {
     const size_t open = name.rfind('(');
     return name.ends_with(')') && open != std::string::npos ? name.substr(open + 1, name.size() - open - 2) + ".rso"
@@ -73,12 +64,12 @@ std::string entryOfResource(const std::string& name) {
 bool reserveEntries(obThis* session) {
     for (uint32_t id = 0; id < partOf<BuildState>(session).entries; ++id)
         if (isDelivered(session, session->groups[id]) &&
-            writeEntry(partOf<BuildState>(session).executable, session->groups[id].name, "") < 0)
+            library::writeWhole(partOf<BuildState>(session).executable, session->groups[id].name, "", nullptr) < 0)
             return false;
     const std::string resources = ob_join_resource_names(session);
     for (size_t begin = 0, end; (end = resources.find("\r\n", begin)) != std::string::npos; begin = end + 2)
-        if (writeEntry(partOf<BuildState>(session).executable, entryOfResource(resources.substr(begin, end - begin)),
-                       "") < 0)
+        if (library::writeWhole(partOf<BuildState>(session).executable,
+                                entryOfResource(resources.substr(begin, end - begin)), "", nullptr) < 0)
             return false;
     return true;
 }
@@ -144,7 +135,8 @@ bool fill(obThis* session, KZ_BUILD_PARAMETERS* build, SH_LIST* launchItems) {
     bool isDone = !session->link_flag && ob_collect_resources(session);
     if (isDone) {
         traceStep("%ld 'Before writing ob.exe'\n");
-        isDone = writeEntry(partOf<BuildState>(session).executable, "ob.exe", startEntry(session, build)) >= 0;
+        isDone = library::writeWhole(partOf<BuildState>(session).executable, "ob.exe", startEntry(session, build),
+                                     nullptr) >= 0;
         if (!isDone) ob_link_error(session, link_not_resolved, nullptr);
     }
     if (isDone) {

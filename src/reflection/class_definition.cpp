@@ -1,7 +1,7 @@
 #include "reflection/class_definition.h"
 
 #include "objmgr/classes/name_search.h"
-#include "objmgr/library/lmi.h"
+#include "objmgr/library/open.h"
 
 using classes::ClassPlace;
 
@@ -92,10 +92,9 @@ HRESULT ClassDefinition::getEntryHexText(std::string& out) const {
     if (found < 0) return found;
     obThis* session = runtime();
     name += ".bin";
-    if (LMI_LIBRARY* opened = LMI_OpenRuntimeLibrary(session, session->heap, library.c_str())) {
+    if (const library::OpenLibrary opened(LMI_OpenRuntimeLibrary(session, session->heap, library.c_str())); opened) {
         char* text = nullptr;
-        LMI_GetHexAsciiForEntry(opened, name.data(), session->heap, &text);
-        LMI_CloseLibrary(opened);
+        LMI_GetHexAsciiForEntry(opened.get(), name.data(), session->heap, &text);
         if (text) out = text;
         kzstg_fee(session->heap, text);
     }

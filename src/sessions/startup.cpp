@@ -19,7 +19,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/object_names.h"
-#include "objmgr/library/lmi.h"
+#include "objmgr/library/open.h"
 #include "objmgr/session/session_memory.h"
 
 namespace {
@@ -80,22 +80,12 @@ ob_group_class_id startup::failToStart(obThis* session, int32_t error, const cha
 
 KZ_API ob_group_class_id ob_init_executable(obThis* session, const char* path) try {
     ob_free_memory(session, std::exchange(session->exe_path, ob_strdup(session, path, session->list_pool)));
-    LMI_LIBRARY* library = LMI_OpenRuntimeLibrary(session, session->heap, path);
-    if (!library) return not_read;
-    char entry[] = "ob.exe";
-    LMI_ENTRY_INFO info = {};
     std::string bytes;
-    bool isRead =
-        LMI_EntryInformation(library, entry, &info) == 0 && LMI_OpenEntry(library, entry, lmi_read, nullptr) == 0;
-    if (isRead) {
-        bytes.resize(info.size);
-        isRead =
-            LMI_ReadEntry(library, bytes.data(), static_cast<int32_t>(info.size)) == static_cast<int32_t>(info.size);
-        LMI_CloseEntry(library);
+    {
+        const library::OpenLibrary library(LMI_OpenRuntimeLibrary(session, session->heap, path));
+        if (library::readWhole(library.get(), "ob.exe", bytes) < 0) return not_read;
     }
-    LMI_CloseLibrary(library);
-    return isRead ? ob_init_executable_from_entry(session, path, bytes.data(), static_cast<uint32_t>(bytes.size()))
-                  : not_read;
+    return ob_init_executable_from_entry(session, path, bytes.data(), static_cast<uint32_t>(bytes.size()));
 } catch (const std::exception&) {
     return not_read;
 }

@@ -184,30 +184,14 @@ SYSTEM_FUNCTION(fnLibraryExport) {
     if (arguments.anyNull()) return giveNullText(session);
     const library::OpenLibrary opened(session->heap, name.c_str(), lmi_read);
     const bool isKnown = kind >= 0 && kind < static_cast<int32_t>(std::size(kinds));
-    std::string entry = entryName(object, isKnown ? kinds[kind].source : "sr");
-    LMI_ENTRY_INFO information{};
-    if (!opened || LMI_EntryInformation(opened.get(), entry.data(), &information) != 0 ||
-        LMI_OpenEntry(opened.get(), entry.data(), lmi_read, nullptr) != 0)
-        return giveText(session, "");
-    std::string source(information.size, '\0');
-    const int32_t length = LMI_ReadEntry(opened.get(), source.data(), static_cast<int32_t>(source.size()));
-    LMI_CloseEntry(opened.get());
-    source.resize(std::min(source.size(), static_cast<size_t>(std::max(length, 0))));
+    std::string source;
+    library::readWhole(opened.get(), entryName(object, isKnown ? kinds[kind].source : "sr"), source);
     return giveText(session, source.substr(0, source.find('\0')));
 }
 
 // ---- importing a presentation from its text
 
 namespace {
-
-bool writeEntry(obThis* session, const std::string& name, std::string entry, std::string_view content,
-                const char* comment) {
-    const library::OpenLibrary opened(session->heap, name.c_str(), lmi_read_write);
-    if (!opened || LMI_OpenEntry(opened.get(), entry.data(), lmi_write, comment) != 0) return false;
-    const auto length = static_cast<int32_t>(content.size());
-    const bool isWritten = LMI_WriteEntry(opened.get(), content.data(), length) == length;
-    return LMI_CloseEntry(opened.get()) == 0 && isWritten;
-}
 
 bool import(obThis* session, const std::string& library, const std::string& object, const std::string& syntax,
             const char* comment, std::string& mistake) {
@@ -222,8 +206,12 @@ bool import(obThis* session, const std::string& library, const std::string& obje
         mistake = error;
         return false;
     }
-    const bool isDone = writeEntry(session, library, entryName(object, kinds[presentation].source), syntax, comment) &&
-                        engine.rsSaveLibrary(compiled, library.c_str(), entryName(object, "rso").c_str()) != 0;
+    const auto isWritten = [&] {
+        const library::OpenLibrary opened(session->heap, library.c_str(), lmi_read_write);
+        return library::writeWhole(opened.get(), entryName(object, kinds[presentation].source), syntax, comment) == 0;
+    };
+    const bool isDone =
+        isWritten() && engine.rsSaveLibrary(compiled, library.c_str(), entryName(object, "rso").c_str()) != 0;
     if (isDone) LMI_RemoveLibraryHashEntry(session, library.c_str());
     engine.rsFree(compiled);
     return isDone;

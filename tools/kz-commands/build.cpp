@@ -18,7 +18,7 @@
 #include "console.h"
 #include "development/build.h"
 #include "objmgr/groups/library_list.h"
-#include "objmgr/library/lmi.h"
+#include "objmgr/library/open.h"
 #include "project.h"
 #include "sessions/lifetime.h"
 
@@ -83,20 +83,13 @@ void removeLeftovers(const fs::path& folder) {
 struct Delivered {
     explicit Delivered(const fs::path& file) {
         const std::string path = file;
-        LMI_LIBRARY* const library = LMI_OpenLibrary(memory(), path.c_str(), lmi_read, 0);
+        const library::OpenLibrary library(memory(), path.c_str(), lmi_read);
         if (!library) return;
         const auto add = [](const LMI_ENTRY_INFO* entry, void* out) {
             static_cast<std::set<std::string>*>(out)->insert(entry->name);
         };
-        LMI_ListEntries(library, ".*", add, &entries);
-        char name[] = "ob.exe";
-        LMI_ENTRY_INFO info = {};
-        if (LMI_EntryInformation(library, name, &info) == 0 && LMI_OpenEntry(library, name, lmi_read, nullptr) == 0) {
-            start.resize(info.size);
-            LMI_ReadEntry(library, start.data(), static_cast<int32_t>(info.size));
-            LMI_CloseEntry(library);
-        }
-        LMI_CloseLibrary(library);
+        LMI_ListEntries(library.get(), ".*", add, &entries);
+        library::readWhole(library.get(), "ob.exe", start);
     }
     bool uses(const std::string& library) const { return start.find('\0' + library + '\0') != std::string::npos; }
 

@@ -34,7 +34,7 @@
 #include "objmgr/groups/group_io.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
-#include "objmgr/library/lmi.h"
+#include "objmgr/library/open.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_state.h"
 #include "parts.h"
@@ -98,16 +98,10 @@ bool writeRecord(const Project& project, const std::vector<Part>& parts) {
 
 // Everything that `change` does to a library, or nothing.
 bool changeLibrary(const std::string& file, const std::function<bool(LMI_LIBRARY*)>& change) {
-    LMI_LIBRARY* library = LMI_OpenLibrary(memory(), file.c_str(), lmi_read_write, 0);
-    const bool isDone = library && LMI_BeginChanges(library) == 0 && change(library) && LMI_EndChanges(library, 1) == 0;
-    if (library) LMI_CloseLibrary(library);
-    return isDone || refuseFile(file, " cannot be written");
-}
-
-bool storeEntry(LMI_LIBRARY* library, std::string name, std::string_view bytes) {
-    return LMI_OpenEntry(library, name.data(), lmi_write, "") == 0 &&
-           (bytes.empty() || LMI_WriteEntry(library, bytes.data(), static_cast<int32_t>(bytes.size())) >= 0) &&
-           LMI_CloseEntry(library) >= 0;
+    const library::OpenLibrary opened(memory(), file.c_str(), lmi_read_write);
+    LMI_LIBRARY* const library = opened.get();
+    return (opened && LMI_BeginChanges(library) == 0 && change(library) && LMI_EndChanges(library, 1) == 0) ||
+           refuseFile(file, " cannot be written");
 }
 
 using Entries = std::map<std::string, std::string>;   // the bytes of a library's entries by their names
@@ -117,27 +111,20 @@ bool storeEntries(const Entries& entries, const std::string& file) {
     std::remove(file.c_str());
     if (LMI_CreateLibrary(memory(), file.c_str(), "") != 0) return refuseFile(file, " cannot be written");
     return changeLibrary(file, [&](LMI_LIBRARY* target) {
-        return std::ranges::all_of(entries,
-                                   [&](const auto& entry) { return storeEntry(target, entry.first, entry.second); });
+        return std::ranges::all_of(entries, [&](const auto& entry) {
+            return library::writeWhole(target, entry.first, entry.second, "") == 0;
+        });
     });
 }
 
 // The bytes of the entries that are named there; with `all`, of every one.
 bool readEntries(const std::string& file, Entries& out, bool all = false) {
-    LMI_LIBRARY* source = LMI_OpenLibrary(memory(), file.c_str(), lmi_read, 0);
+    const library::OpenLibrary source(memory(), file.c_str(), lmi_read);
     const auto add = [](const LMI_ENTRY_INFO* entry, void* list) { (*static_cast<Entries*>(list))[entry->name]; };
-    if (source && all) LMI_ListEntries(source, ".*", add, &out);
+    if (source && all) LMI_ListEntries(source.get(), ".*", add, &out);
     const bool isDone = source && std::ranges::all_of(out, [&](auto& entry) {
-                            std::string name = entry.first;
-                            LMI_ENTRY_INFO info = {};
-                            if (LMI_EntryInformation(source, name.data(), &info) != 0) return false;
-                            entry.second.resize(info.size);
-                            const auto size = static_cast<int32_t>(info.size);
-                            return LMI_OpenEntry(source, name.data(), lmi_read, nullptr) == 0 &&
-                                   (size == 0 || LMI_ReadEntry(source, entry.second.data(), size) == size) &&
-                                   LMI_CloseEntry(source) >= 0;
+                            return library::readWhole(source.get(), entry.first, entry.second) == 0;
                         });
-    if (source) LMI_CloseLibrary(source);
     return isDone || refuseFile(file, " cannot be read");
 }
 
@@ -421,7 +408,7 @@ private:
                     if (part.library != i || !part.isStale || !part.isClass()) return true;
                     for (std::string& name : part.entryNames())
                         if (LMI_EntryExists(library, name.data()) == 0) LMI_DeleteEntry(library, name.data());
-                    return storeEntry(library, part.entryNames()[0], part.text);
+                    return library::writeWhole(library, part.entryNames()[0], part.text, "") == 0;
                 });
             });
             if (!isDone) return false;

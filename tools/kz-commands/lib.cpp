@@ -17,7 +17,7 @@
 #include <vector>
 
 #include "console.h"
-#include "objmgr/library/lmi.h"
+#include "objmgr/library/open.h"
 
 namespace {
 
@@ -143,13 +143,8 @@ bool readEntry(LMI_LIBRARY* library, std::string name, FILE* file, const std::st
 }
 
 // `before` bytes have been written in the same change.
-bool writeEntry(const Library& target, std::string name, const std::string& content, uint64_t before = 0) {
-    LMI_LIBRARY* library = target.get();
-    int32_t result = LMI_OpenEntry(library, name.data(), lmi_write, nullptr);
-    if (result == 0 && content.size() > INT32_MAX) result = lmi_disk_full;
-    if (result == 0 && !content.empty())
-        result = LMI_WriteEntry(library, content.data(), static_cast<int32_t>(content.size()));
-    if (result >= 0) result = LMI_CloseEntry(library);
+bool writeEntry(const Library& target, const std::string& name, const std::string& content, uint64_t before = 0) {
+    const int32_t result = library::writeWhole(target.get(), name, content, nullptr);
     if (result < 0)
         failed("Entry " + inQuotes(shown(name)) +
                " cannot be written: " + target.reasonNotWritten(result, before + content.size()) + ".");

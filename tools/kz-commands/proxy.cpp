@@ -10,24 +10,19 @@
 #include "development/compile.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/name_search.h"
-#include "objmgr/library/lmi.h"
+#include "objmgr/library/open.h"
 #include "objmgr/session/session.h"
 #include "project.h"
 
 namespace {
 
 bool writeSource(const char* file, std::string entry) {
-    LMI_LIBRARY* library = LMI_OpenLibrary(memory(), file, lmi_read, 0);
-    if (!library) return false;
-    const bool isOpen = LMI_OpenEntry(library, entry.data(), lmi_read, nullptr) >= 0;
-    char piece[4096];
-    int32_t length = -1;
-    while (isOpen && (length = LMI_ReadEntry(library, piece, sizeof piece)) > 0)
-        for (int32_t i = 0; i < length; ++i)
-            if (piece[i] && piece[i] != '\r') std::putchar(piece[i]);
-    if (isOpen) LMI_CloseEntry(library);
-    LMI_CloseLibrary(library);
-    return length == 0;
+    const library::OpenLibrary library(memory(), file, lmi_read);
+    std::string source;
+    const bool isRead = library::readWhole(library.get(), std::move(entry), source) == 0;
+    for (const char byte : source)
+        if (byte && byte != '\r') std::putchar(byte);
+    return isRead;
 }
 
 }   // namespace

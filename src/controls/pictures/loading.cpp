@@ -7,7 +7,7 @@
 
 #include "controls/pictures/picture.h"
 #include "foundation/files/whole_file.h"
-#include "objmgr/library/lmi.h"
+#include "objmgr/library/open.h"
 #include "platform/resources.h"
 #include "platform/within_memory.h"
 #include "toolkit/drawing/dib.h"
@@ -22,35 +22,24 @@ const char* extensionOf(const char* name) {
 }
 
 std::vector<uint8_t> entryOf(STG_CONTEXT* context, const char* name, const char* const* libraries, obThis* session) {
-    std::vector<uint8_t> content;
-    if (!libraries || !*libraries) return content;
-    std::string entry = name;
-    const auto take = [&](LMI_LIBRARY* library) {   // with the entry open
-        LMI_ENTRY_INFO about;
-        if (LMI_EntryInformation(library, entry.data(), &about) == 0 && about.size <= INT32_MAX) {
-            content.resize(about.size);
-            const auto size = static_cast<int32_t>(about.size);
-            if (size && LMI_ReadEntry(library, content.data(), size) != size) content.clear();
-        }
-        LMI_CloseEntry(library);
-        LMI_CloseLibrary(library);
+    std::string content;
+    if (!libraries || !*libraries) return {};
+    const auto isIn = [&](LMI_LIBRARY* opened) {
+        const library::OpenLibrary library(opened);
+        return library::readWhole(opened, name, content) == 0 && !content.empty();
     };
     if (session && libraries[1]) {
-        if (LMI_LIBRARY* library = LMI_SearchForRuntimeLibrary(session, context, entry.data(), lmi_read, nullptr))
-            take(library);
-        return content;
+        LMI_LIBRARY* const library =
+            LMI_SearchForRuntimeLibrary(session, context, std::string(name).data(), lmi_read, nullptr);
+        LMI_CloseEntry(library);
+        isIn(library);
+    } else {
+        constexpr int32_t buffer_size = 16384;
+        while (*libraries && !isIn(session ? LMI_OpenRuntimeLibrary(session, context, *libraries)
+                                           : LMI_OpenLibrary(context, *libraries, lmi_read, buffer_size)))
+            ++libraries;
     }
-    constexpr int32_t buffer_size = 16384;
-    for (; *libraries && content.empty(); ++libraries) {
-        LMI_LIBRARY* library = session ? LMI_OpenRuntimeLibrary(session, context, *libraries)
-                                       : LMI_OpenLibrary(context, *libraries, lmi_read, buffer_size);
-        if (!library) continue;
-        if (LMI_OpenEntry(library, entry.data(), lmi_read, nullptr) == 0)
-            take(library);
-        else
-            LMI_CloseLibrary(library);
-    }
-    return content;
+    return {content.begin(), content.end()};
 }
 
 std::vector<uint8_t> fileOf(const char* name) {

@@ -18,7 +18,7 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
-#include "objmgr/library/lmi.h"
+#include "objmgr/library/open.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
@@ -158,25 +158,13 @@ KZ_API int32_t FN_PipelineLoad(obThis* session, ob_obinst* pipeline) {
     return withinMemory(session, 0, [&] {
         const auto* name = static_cast<const char*>(ob_get_ptr_field(session, pipeline, field_name));
         if (!name || !*name) return 1;
-        std::string entry = std::string(name) + ".srp";
+        const std::string entry = std::string(name) + ".srp";
+        std::string text;
         for (auto* node : itemsOf<OB_LIBLIST_NODE>(session->liblist)) {
-            LMI_LIBRARY* library = LMI_OpenRuntimeLibrary(session, session->heap, node->name);
-            LMI_ENTRY_INFO info = {};
-            const bool found = library && LMI_EntryInformation(library, entry.data(), &info) == 0;
-            char* text = found ? ob_alloc_string(session, info.size + 1) : nullptr;
-            bool isRead = false;
-            if (text && LMI_OpenEntry(library, entry.data(), lmi_read, nullptr) == 0) {
-                isRead =
-                    LMI_ReadEntry(library, text, static_cast<int32_t>(info.size)) == static_cast<int32_t>(info.size);
-                text[info.size] = 0;
-                LMI_CloseEntry(library);
-            }
-            if (library) LMI_CloseLibrary(library);
-            if (isRead)
-                ob_set_ptr_field(session, pipeline, field_syntax, text);
-            else
-                ob_free_value(session, text);
-            if (found) return 1;
+            const library::OpenLibrary library(LMI_OpenRuntimeLibrary(session, session->heap, node->name));
+            if (library::readWhole(library.get(), entry, text) < 0) continue;
+            ob_set_ptr_field(session, pipeline, field_syntax, ob_dup_string(session, text.c_str()));
+            break;
         }
         return 1;
     });

@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "objmgr/library/entries.h"
+#include "objmgr/library/open.h"
 #include "platform/within_memory.h"
 
 namespace {
@@ -79,19 +80,19 @@ bool sizeIn(std::string_view header, uint32_t& size) {
     return std::from_chars(header.data() + before + 1, end, size).ptr == end;
 }
 
-bool appendBytes(std::vector<uint8_t>& bytes, std::string_view words) {
+bool appendBytes(std::string& bytes, std::string_view words) {
     if (words.size() % 8) return false;
     for (size_t at = 0; at < words.size(); at += 8) {
         uint32_t word = 0;
         const char* end = words.data() + at + 8;
         if (std::from_chars(words.data() + at, end, word, 16).ptr != end) return false;
-        for (int byte = 0; byte < 4; ++byte) bytes.push_back(static_cast<uint8_t>(word >> (8 * byte)));
+        for (int byte = 0; byte < 4; ++byte) bytes += static_cast<char>(word >> (8 * byte));
     }
     return true;
 }
 
 // False when the text is damaged or not all there.
-bool decode(std::string_view text, std::vector<uint8_t>& bytes) {
+bool decode(std::string_view text, std::string& bytes) {
     uint32_t size = 0;
     if (!sizeIn(takeLine(text), size)) return false;
     for (;;) {
@@ -127,12 +128,7 @@ int32_t LMI_EntryFromHexAscii(LMI_LIBRARY* library, char* name, const char* text
     if (start == std::string_view::npos) return lmi_no_buffer;
     rest.remove_prefix(start);
     takeLine(rest);
-    std::vector<uint8_t> bytes;
+    std::string bytes;
     if (!withinMemory(false, [&] { return decode(rest, bytes); })) return lmi_file_error;
-
-    int32_t result = LMI_OpenEntry(library, name, lmi_write, nullptr);
-    if (result < 0) return result;
-    if (!bytes.empty()) result = LMI_WriteEntry(library, bytes.data(), static_cast<int32_t>(bytes.size()));
-    const int32_t closed = LMI_CloseEntry(library);
-    return std::min({result, closed, 0});
+    return library::writeWhole(library, name, bytes, nullptr);
 }

@@ -5,6 +5,7 @@
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/library/entries.h"
+#include "objmgr/library/open.h"
 #include "objmgr/library/runtime_cache.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_parts.h"
@@ -100,16 +101,8 @@ int32_t LMI_ReadRuntimeText(obThis* session, STG_CONTEXT* context, const char* n
     std::optional<std::string> text = file && file->isHeld() ? file->text(key) : std::nullopt;
     if (!text) {
         const std::unique_ptr<LMI_LIBRARY> library(openLibrary(context, name, lmi_read, 0, file));
-        if (!library) return lmi_no_library;
-        LMI_ENTRY_INFO info = {};
-        int32_t result = LMI_EntryInformation(library.get(), key.data(), &info);
-        if (result == 0) result = LMI_OpenEntry(library.get(), key.data(), lmi_read, nullptr);
+        const int32_t result = readWhole(library.get(), key, text.emplace());
         if (result < 0) return result;
-        text.emplace(info.size, '\0');
-        const auto size = static_cast<int32_t>(info.size);
-        const bool isRead = LMI_ReadEntry(library.get(), text->data(), size) == size;
-        LMI_CloseEntry(library.get());
-        if (!isRead) return lmi_file_error;
         if (file) file->keep(key, *text);
     }
     *out = kzstg_strdup(context, text->c_str(), nullptr);
