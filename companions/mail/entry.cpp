@@ -78,10 +78,6 @@ void handOut(const void* record, std::unique_ptr<Buffer> buffer) {
     state().buffers[record] = std::move(buffer);
 }
 
-std::string orEmpty(const char* text) {
-    return text ? text : "";
-}
-
 // ---- settings
 
 std::optional<Profile> readProfile(const std::string& name) {
@@ -220,6 +216,13 @@ template <class Work>
 uint32_t answer(Work work) {
     return withinMemory<uint32_t>(mapi_no_memory, work);
 }
+template <class Work>
+uint32_t answer(uint32_t session, Work work) {
+    return answer([&] {
+        const std::shared_ptr<Session> opened = sessionOf(session);
+        return opened ? work(*opened) : uint32_t{mapi_invalid_session};
+    });
+}
 
 }   // namespace
 
@@ -255,12 +258,10 @@ uint32_t MAPIFreeBuffer(void* buffer) {
 // ---- sending
 
 uint32_t MAPISendMail(uint32_t session, uint32_t, const MapiMessage* message, uint32_t flags, uint32_t) {
-    return answer([&]() -> uint32_t {
-        const std::shared_ptr<Session> opened = sessionOf(session);
-        if (!opened) return mapi_invalid_session;
+    return answer(session, [&](Session& opened) -> uint32_t {
         const bool isEdited = flags & mapi_dialog;
         Letter letter;
-        if (const uint32_t failure = readLetter(*message, opened->profile, !isEdited, letter)) return failure;
+        if (const uint32_t failure = readLetter(*message, opened.profile, !isEdited, letter)) return failure;
         if (isEdited) {
             std::vector<std::string> files;
             for (const AttachedFile& each : letter.files) files.push_back(each.path);
@@ -270,8 +271,8 @@ uint32_t MAPISendMail(uint32_t session, uint32_t, const MapiMessage* message, ui
         const std::string content = compose(letter, false);
         if (canSend()) return send(content, letter.recipients);
         for (const Person& each : letter.recipients)   // without a mail server only notes to oneself arrive
-            if (each.address != opened->profile.owner.address) return mapi_failure;
-        return opened->mailbox().add(content, true).empty() ? writeFailure() : mapi_success;
+            if (each.address != opened.profile.owner.address) return mapi_failure;
+        return opened.mailbox().add(content, true).empty() ? writeFailure() : mapi_success;
     });
 }
 
@@ -295,14 +296,12 @@ uint32_t MAPISendDocuments(uint32_t, const char* delimiter, const char* paths, c
 
 uint32_t MAPIFindNext(uint32_t session, uint32_t, const char* type, const char* seed, uint32_t flags, uint32_t,
                       char* id) {
-    return answer([&]() -> uint32_t {
-        const std::shared_ptr<Session> opened = sessionOf(session);
-        if (!opened) return mapi_invalid_session;
+    return answer(session, [&](Session& opened) -> uint32_t {
         const std::string wanted = orEmpty(type), last = orEmpty(seed);
-        const std::lock_guard lock(opened->lock);
-        if (last.empty()) opened->found = opened->mailbox().entries();
-        const auto next = std::ranges::upper_bound(opened->found, last, isOlder, &Mailbox::Entry::id);
-        for (const Mailbox::Entry& each : std::ranges::subrange(next, opened->found.end())) {
+        const std::lock_guard lock(opened.lock);
+        if (last.empty()) opened.found = opened.mailbox().entries();
+        const auto next = std::ranges::upper_bound(opened.found, last, isOlder, &Mailbox::Entry::id);
+        for (const Mailbox::Entry& each : std::ranges::subrange(next, opened.found.end())) {
             if (flags & mapi_unread_only && !each.isUnread()) continue;
             constexpr size_t longest_head = 1 << 16;
             const std::optional<std::string> content = readFile(each.path(), longest_head);
@@ -315,10 +314,8 @@ uint32_t MAPIFindNext(uint32_t session, uint32_t, const char* type, const char* 
 }
 
 uint32_t MAPIReadMail(uint32_t session, uint32_t, const char* id, uint32_t flags, uint32_t, MapiMessage** message) {
-    return answer([&]() -> uint32_t {
-        const std::shared_ptr<Session> opened = sessionOf(session);
-        if (!opened) return mapi_invalid_session;
-        const Mailbox mailbox = opened->mailbox();
+    return answer(session, [&](Session& opened) -> uint32_t {
+        const Mailbox mailbox = opened.mailbox();
         const std::optional<Mailbox::Entry> entry = mailbox.find(orEmpty(id));
         const std::optional<std::string> content = entry ? readFile(entry->path()) : std::nullopt;
         std::optional<Letter> letter = content ? parse(*content, !(flags & mapi_envelope_only)) : std::nullopt;
@@ -327,7 +324,7 @@ uint32_t MAPIReadMail(uint32_t session, uint32_t, const char* id, uint32_t flags
         if (flags & mapi_body_as_file)
             letter->files.insert(letter->files.begin(), {"message.txt", std::exchange(letter->text, ""), "", 0, ~0u});
         if (!writeFiles(letter->files)) return mapi_attachment_not_written;
-        const bool isSent = letter->originator.address == opened->profile.owner.address;
+        const bool isSent = letter->originator.address == opened.profile.owner.address;
         auto read = std::make_unique<ReadMessage>(std::move(*letter));
         read->record.flags |= (entry->isUnread() ? message_unread : 0u) | (isSent ? message_sent : 0u);
         MapiMessage* record = &read->record;
@@ -339,12 +336,10 @@ uint32_t MAPIReadMail(uint32_t session, uint32_t, const char* id, uint32_t flags
 }
 
 uint32_t MAPISaveMail(uint32_t session, uint32_t, const MapiMessage* message, uint32_t, uint32_t, char* id) {
-    return answer([&]() -> uint32_t {
-        const std::shared_ptr<Session> opened = sessionOf(session);
-        if (!opened) return mapi_invalid_session;
+    return answer(session, [&](Session& opened) -> uint32_t {
         Letter letter;
-        if (const uint32_t failure = readLetter(*message, opened->profile, false, letter)) return failure;
-        const Mailbox mailbox = opened->mailbox();
+        if (const uint32_t failure = readLetter(*message, opened.profile, false, letter)) return failure;
+        const Mailbox mailbox = opened.mailbox();
         const std::string content = compose(letter, true);
         if (*id) {
             const std::optional<Mailbox::Entry> entry = mailbox.find(id);
@@ -357,10 +352,8 @@ uint32_t MAPISaveMail(uint32_t session, uint32_t, const MapiMessage* message, ui
 }
 
 uint32_t MAPIDeleteMail(uint32_t session, uint32_t, const char* id, uint32_t, uint32_t) {
-    return answer([&]() -> uint32_t {
-        const std::shared_ptr<Session> opened = sessionOf(session);
-        if (!opened) return mapi_invalid_session;
-        const Mailbox mailbox = opened->mailbox();
+    return answer(session, [&](Session& opened) -> uint32_t {
+        const Mailbox mailbox = opened.mailbox();
         const std::optional<Mailbox::Entry> entry = mailbox.find(orEmpty(id));
         return entry && mailbox.remove(*entry) ? mapi_success : mapi_invalid_message;
     });
@@ -373,8 +366,7 @@ uint32_t MAPIAddress(uint32_t session, uint32_t window, const char* caption, uin
                      MapiRecipDesc** newRecipients) {
     *newCount = 0;
     *newRecipients = nullptr;
-    return answer([&]() -> uint32_t {
-        if (!sessionOf(session)) return mapi_invalid_session;
+    return answer(session, [&](const Session&) -> uint32_t {
         std::vector<Person> people;
         for (uint32_t i = 0; i < count; ++i)
             if (std::optional<Person> person = personOf(recipients[i])) people.push_back(std::move(*person));
@@ -390,8 +382,7 @@ uint32_t MAPIAddress(uint32_t session, uint32_t window, const char* caption, uin
 }
 
 uint32_t MAPIDetails(uint32_t session, uint32_t window, const MapiRecipDesc* recipient, uint32_t, uint32_t) {
-    return answer([&]() -> uint32_t {
-        if (!sessionOf(session)) return mapi_invalid_session;
+    return answer(session, [&](const Session&) -> uint32_t {
         const std::optional<Person> person = personOf(*recipient);
         if (!person) return mapi_unknown_recipient;
         MessageBoxA(window, (person->name + "\n" + person->address).c_str(), "Recipient", MB_OK);
@@ -400,8 +391,7 @@ uint32_t MAPIDetails(uint32_t session, uint32_t window, const MapiRecipDesc* rec
 }
 
 uint32_t MAPIResolveName(uint32_t session, uint32_t, const char* name, uint32_t, uint32_t, MapiRecipDesc** recipient) {
-    return answer([&]() -> uint32_t {
-        if (!sessionOf(session)) return mapi_invalid_session;
+    return answer(session, [&](const Session&) -> uint32_t {
         std::optional<Person> person = resolve(orEmpty(name));
         if (!person) return mapi_unknown_recipient;
         person->kind = mapi_to;

@@ -37,10 +37,6 @@ void start() {
     static_cast<void>(isStarted);
 }
 
-std::string orEmpty(const char* text) {
-    return text ? text : "";
-}
-
 std::string oneLine(std::string text) {
     std::ranges::replace_if(
         text, [](char each) { return static_cast<uint8_t>(each) < ' ' || each == 0x7F; }, ' ');
@@ -79,7 +75,6 @@ Owned<GMimeObject> filePart(const AttachedFile& file) {
         g_mime_data_wrapper_new_with_stream(stream.get(), GMIME_CONTENT_ENCODING_DEFAULT));
     g_mime_part_set_content(part, content.get());
     g_mime_part_set_content_encoding(part, GMIME_CONTENT_ENCODING_BASE64);
-    g_mime_part_set_filename(part, oneLine(file.name).c_str());
     GMimeObject* object = GMIME_OBJECT(part);
     g_mime_object_set_disposition(object, "attachment");
     g_mime_part_set_filename(part, oneLine(file.name).c_str());

@@ -12,6 +12,10 @@
 
 namespace mail {
 
+inline std::string orEmpty(const char* text) {
+    return text ? text : "";
+}
+
 struct Person {
     std::string name, address;
     uint32_t kind = 0;   // a MAPI_RECIPIENT_KIND

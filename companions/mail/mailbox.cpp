@@ -70,29 +70,22 @@ void Mailbox::makeFolders() const {
     for (const char* each : {"", "tmp", "new", "cur"}) mkdir((folder_ + each).c_str(), 0700);
 }
 
-std::string Mailbox::write(const std::string& content) const {
+bool Mailbox::write(const std::string& id, const std::string& content, const std::string& place) const {
     makeFolders();
-    std::string id = newId();
-    return writeFile(folder_ + "tmp/" + id, content) ? id : "";
+    const std::string written = folder_ + "tmp/" + id;
+    if (!writeFile(written, content)) return false;
+    if (std::rename(written.c_str(), place.c_str()) == 0) return true;
+    unlink(written.c_str());
+    return false;
 }
 
 std::string Mailbox::add(const std::string& content, bool isUnread) const {
-    const std::string id = write(content);
-    if (id.empty()) return "";
-    const std::string written = folder_ + "tmp/" + id;
-    const std::string place = isUnread ? folder_ + "new/" + id : folder_ + "cur/" + id + ":2,S";
-    if (std::rename(written.c_str(), place.c_str()) == 0) return id;
-    unlink(written.c_str());
-    return "";
+    const std::string id = newId();
+    return write(id, content, folder_ + (isUnread ? "new/" + id : "cur/" + id + ":2,S")) ? id : "";
 }
 
 bool Mailbox::replace(const Entry& entry, const std::string& content) const {
-    const std::string id = write(content);
-    if (id.empty()) return false;
-    const std::string written = folder_ + "tmp/" + id;
-    if (std::rename(written.c_str(), entry.path().c_str()) == 0) return true;
-    unlink(written.c_str());
-    return false;
+    return write(newId(), content, entry.path());
 }
 
 bool Mailbox::markRead(const Entry& entry) const {
@@ -106,16 +99,20 @@ bool Mailbox::remove(const Entry& entry) const {
     return unlink(entry.path().c_str()) == 0;
 }
 
-bool writeFile(const std::string& path, std::string_view content) {
-    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC | O_NOFOLLOW, 0600);
-    if (file < 0) return false;
+bool writeAll(int file, std::string_view content) {
     while (!content.empty()) {
         const ssize_t written = ::write(file, content.data(), content.size());
         if (written < 0 && errno == EINTR) continue;
-        if (written <= 0) break;
+        if (written <= 0) return false;
         content.remove_prefix(static_cast<size_t>(written));
     }
-    const bool isWritten = content.empty() && fsync(file) == 0;
+    return true;
+}
+
+bool writeFile(const std::string& path, std::string_view content) {
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC | O_NOFOLLOW, 0600);
+    if (file < 0) return false;
+    const bool isWritten = writeAll(file, content) && fsync(file) == 0;
     close(file);
     if (!isWritten) {
         const int reason = errno;

@@ -33,11 +33,12 @@ public:
     bool remove(const Entry& entry) const;
 
 private:
-    void makeFolders() const;                              // those that are missing
-    std::string write(const std::string& content) const;   // into `tmp`; the file's name
-    std::string folder_;                                   // with a slash
+    void makeFolders() const;   // those that are missing
+    bool write(const std::string& id, const std::string& content, const std::string& place) const;
+    std::string folder_;   // with a slash
 };
 
+bool writeAll(int file, std::string_view content);
 bool writeFile(const std::string& path, std::string_view content);   // a new one, for its owner alone
 std::optional<std::string> readFile(const std::string& path, size_t most = SIZE_MAX);   // nothing for what is no file
 

@@ -11,6 +11,7 @@
 #include <cstring>
 #include <filesystem>
 
+#include "mailbox.h"
 #include "velmorandine/mail.h"
 
 extern char** environ;
@@ -76,14 +77,8 @@ uint32_t send(const std::string& content, const std::vector<Person>& recipients)
     for (const Person& each : recipients) words.push_back(each.address);
     const int input = memfd_create("mail", MFD_CLOEXEC);
     if (input < 0) return mapi_no_memory;
-    size_t written = 0;
-    while (written < content.size()) {
-        const ssize_t length = write(input, content.data() + written, content.size() - written);
-        if (length <= 0) break;
-        written += static_cast<size_t>(length);
-    }
-    lseek(input, 0, SEEK_SET);
-    const int32_t code = written == content.size() ? run(words, input) : -1;
+    const bool isWritten = writeAll(input, content) && lseek(input, 0, SEEK_SET) == 0;
+    const int32_t code = isWritten ? run(words, input) : -1;
     close(input);
     constexpr int32_t unknown_user = 67, unknown_host = 68;   // as `sendmail` has them everywhere
     if (code == 0) return mapi_success;

@@ -29,10 +29,8 @@ constexpr uint32_t text_unsupported_dbms = 137, text_context_object = 178, text_
 std::atomic<bool> threadSafe{false};
 
 void refuse(DBI_TRANS_BLOCK* block, uint32_t text) {
-    char format[150];
-    LoadStringA(text, format, sizeof format);
     char message[250];
-    std::snprintf(message, sizeof message, format, block->dbms);
+    std::snprintf(message, sizeof message, platform::findString(text), block->dbms);
     database::refuse(block, message);
 }
 

@@ -2,7 +2,6 @@
 //
 // A combo box is known by its control's number. The words are texts of the string table, and a tool keeps their numbers.
 
-#include <cstdio>
 #include <cstring>
 #include <string>
 
@@ -11,6 +10,7 @@
 #include "platform/com.h"
 #include "platform/resources.h"
 #include "platform/within_memory.h"
+#include "toolkit/controls/control.h"
 #include "toolkit/dialog.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/window.h"
@@ -31,15 +31,10 @@ const ComboRow* rowOf(int32_t control) {
     return nullptr;
 }
 
-struct Word {
-    char text[49] = "";
-    explicit Word(uint32_t number) { LoadStringA(number, text, sizeof text); }
-};
-
 // The number of the text that equals this one, or 0.
 uint32_t numberOf(const ComboRow& row, const char* text) {
     for (uint32_t number = row.first; number <= row.last; ++number)
-        if (std::strcmp(Word(number).text, text) == 0) return number;
+        if (std::strcmp(platform::findString(number), text) == 0) return number;
     return 0;
 }
 
@@ -48,7 +43,8 @@ uint32_t numberOf(const ComboRow& row, const char* text) {
 KZ_API int32_t DBI_ComboList(int32_t control, HWND dialog) {
     if (const ComboRow* row = rowOf(control))
         for (uint32_t number = row->first; number <= row->last; ++number)
-            SendMessageA(GetDlgItem(dialog, control), CB_ADDSTRING, 0, reinterpret_cast<intptr_t>(Word(number).text));
+            SendMessageA(GetDlgItem(dialog, control), CB_ADDSTRING, 0,
+                         reinterpret_cast<intptr_t>(platform::findString(number)));
     return 0;
 }
 
@@ -56,7 +52,7 @@ KZ_API SH_LIST* DBI_BuildComboList(STG_CONTEXT* storage, int32_t control) {
     const ComboRow* row = rowOf(control);
     SH_LIST* list = row ? shlist_new(storage, nullptr) : nullptr;
     for (uint32_t number = row ? row->first : 0; list && number <= row->last; ++number)
-        if (char* copy = kzstg_strdup(storage, Word(number).text, nullptr)) shlist_insert(list, copy);
+        if (char* copy = kzstg_strdup(storage, platform::findString(number), nullptr)) shlist_insert(list, copy);
     return list;
 }
 
@@ -68,7 +64,7 @@ KZ_API HRESULT DBI_DataTypeListString(int32_t control, char** out) {
     return withinMemory([&] {
         std::string text = "Count=" + std::to_string(row->last - row->first + 1) + "\tItems=";
         for (uint32_t number = row->first; number <= row->last; ++number)
-            text.append(number > row->first ? "|" : "").append(Word(number).text);
+            text.append(number > row->first ? "|" : "").append(platform::findString(number));
         *out = kzstg_strdup_malloc(text.c_str());
         return *out ? S_OK : E_OUTOFMEMORY;
     });
@@ -80,7 +76,7 @@ KZ_API int32_t DBI_FindComboString(int32_t control, uint32_t number, HWND dialog
     const HWND combo = GetDlgItem(dialog, control);
     if (number < row->first || number > row->last) return SendMessageA(combo, CB_SETCURSEL, ~uintptr_t{0}, 0), 0;
     const intptr_t place =
-        SendMessageA(combo, CB_FINDSTRING, ~uintptr_t{0}, reinterpret_cast<intptr_t>(Word(number).text));
+        SendMessageA(combo, CB_FINDSTRING, ~uintptr_t{0}, reinterpret_cast<intptr_t>(platform::findString(number)));
     if (place >= 0) SendMessageA(combo, CB_SETCURSEL, static_cast<uintptr_t>(place), 0);
     return 0;
 }
@@ -90,7 +86,7 @@ KZ_API HRESULT DBI_FindComboListString(int32_t control, uint32_t number, char** 
     *out = nullptr;
     const ComboRow* row = rowOf(control);
     if (!row) return E_FAIL;
-    if (number >= row->first && number <= row->last) *out = kzstg_strdup_malloc(Word(number).text);
+    if (number >= row->first && number <= row->last) *out = kzstg_strdup_malloc(platform::findString(number));
     return S_OK;
 }
 
@@ -100,9 +96,7 @@ KZ_API int32_t DBI_MatchCombo(int32_t control, HWND dialog, uint32_t* out) {
     const ComboRow* row = rowOf(control);
     if (chosen < 0 || !row) return *out = 0, 0;
     return withinMemory(0, [&] {
-        const intptr_t length = SendMessageA(combo, CB_GETLBTEXTLEN, static_cast<uintptr_t>(chosen), 0);
-        std::string text(static_cast<size_t>(std::max<intptr_t>(length, 0)) + 1, 0);
-        SendMessageA(combo, CB_GETLBTEXT, static_cast<uintptr_t>(chosen), reinterpret_cast<intptr_t>(text.data()));
+        const std::string text = platform::controls::textOfItem(combo, chosen, true);
         if (const uint32_t number = numberOf(*row, text.c_str())) *out = number;
         return 0;
     });

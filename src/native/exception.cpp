@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "native/cells.h"
+#include "platform/text.h"
 
 using namespace native;
 
@@ -59,11 +60,8 @@ void native::raiseErrorInfo(const std::string& text, int32_t number) {
     attempt([&] {
         std::string description = text.empty() ? "Unknown Signaled By Component" : text;
         const std::string end = " : " + std::to_string(number) + " :";
-        if (description.size() + end.size() > longest_description) {
-            size_t length = longest_description - end.size();
-            while (length && (description[length] & 0xC0) == 0x80) --length;   // whole characters
-            description.resize(length);
-        }
+        const auto room = static_cast<uint32_t>(longest_description - end.size());
+        if (description.size() > room) description.resize(platform::wholeCharacters(description.data(), room));
         return create<ErrorInfo>(newestError.out(), description + end);
     });
 }

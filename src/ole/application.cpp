@@ -73,12 +73,11 @@ int32_t KZROI_ErrorMessage(HWND parent, int32_t status) {
         number = 0;
     }
     if (code >= lowest_shown && code <= highest_shown && KZROI_TxnServerWhich()) {
-        char text[256] = "", form[256] = "", shown[600];
-        LoadStringA(
-            code <= 0 ? text_of_failure + static_cast<uint32_t>(-code) : text_of_success + static_cast<uint32_t>(code),
-            text, sizeof text);
-        LoadStringA(status < 0 ? failure_form : information_form, form, sizeof form);
-        std::snprintf(shown, sizeof shown, form, -code, text, number);
+        const char* const text = platform::findString(code <= 0 ? text_of_failure + static_cast<uint32_t>(-code)
+                                                                : text_of_success + static_cast<uint32_t>(code));
+        char shown[600];
+        std::snprintf(shown, sizeof shown, platform::findString(status < 0 ? failure_form : information_form), -code,
+                      text ? text : "", number);
         MessageBoxA(parent, shown, "KZ Remote Object", MB_OK);
     }
     return status < 0;

@@ -34,12 +34,6 @@ struct Serving {
     IUnknown* server = nullptr;   // has the session, and so ends after it
 };
 
-std::string resourceText(uint32_t number) {
-    char text[256] = "";
-    LoadStringA(number, text, sizeof text);
-    return text;
-}
-
 struct Argument {
     VARIANT* value = nullptr;
     Near<ob_obinst> object = nullptr;   // registered for the length of the call
@@ -384,8 +378,9 @@ int32_t KZROI_PopulateOLEException(EXCEPINFO* out, const char* source, int32_t p
     *out = {};
     withinMemory([&] {
         out->code = static_cast<uint16_t>(first_code + static_cast<uint32_t>(problem));
-        out->source = SysAllocStringUtf8(source ? source : resourceText(system_name).c_str());
-        out->description = SysAllocStringUtf8(resourceText(first_text + static_cast<uint32_t>(problem)).c_str());
+        out->source = SysAllocStringUtf8(source ? source : platform::findString(system_name));
+        const char* const description = platform::findString(first_text + static_cast<uint32_t>(problem));
+        out->description = SysAllocStringUtf8(description ? description : "");
         return S_OK;
     });
     out->result = DISP_E_EXCEPTION;
@@ -394,20 +389,16 @@ int32_t KZROI_PopulateOLEException(EXCEPINFO* out, const char* source, int32_t p
 
 void ole::tellError(const ScriptError& error) {
     constexpr uint32_t unknown_error = 8086, source_name = 8087;
-    constexpr size_t longest = 511;
+    constexpr uint32_t longest = 511;
     withinMemory([&] {
-        std::string text = error.text.empty() && error.place.empty() ? resourceText(unknown_error) : error.text;
+        std::string text = error.text.empty() && error.place.empty() ? platform::findString(unknown_error) : error.text;
         if (!error.place.empty())
             text += (text.empty() ? "" : " : ") + std::to_string(error.number) + " : " + error.place;
-        if (text.size() > longest) {
-            size_t length = longest;
-            while (length && (text[length] & 0xC0) == 0x80) --length;   // whole characters
-            text.resize(length);
-        }
+        if (text.size() > longest) text.resize(platform::wholeCharacters(text.data(), longest));
         Counted<ICreateErrorInfo> made;
         if (const HRESULT failure = CreateErrorInfo(made.out()); failure < 0) return failure;
         const BSTR description = SysAllocStringUtf8(text.c_str()),
-                   source = SysAllocStringUtf8(resourceText(source_name).c_str());
+                   source = SysAllocStringUtf8(platform::findString(source_name));
         made->SetDescription(description);
         made->SetSource(source);
         made->SetGUID(IDispatch::id);

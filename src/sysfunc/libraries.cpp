@@ -231,9 +231,7 @@ SYSTEM_FUNCTION(fnLibraryImport) {
     bool isDone = false;
     if (object.find(' ') != std::string::npos) {
         constexpr uint32_t invalid_entry_name = 319;
-        char text[100] = "";
-        LoadStringA(invalid_entry_name, text, sizeof text);
-        mistake = text;
+        mistake = platform::findString(invalid_entry_name);
     } else if (arguments.anyNull()) {
         return giveNull(session, type_integer);
     } else if (kind == 0) {

@@ -2,10 +2,8 @@
 
 #include <algorithm>
 #include <cstring>
-#include <iterator>
 
 #include "class_fields.h"
-#include "foundation/text/multibyte.h"
 #include "objmgr/errors.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
@@ -15,7 +13,6 @@
 #include "platform/clock.h"
 #include "platform/environment.h"
 #include "platform/process.h"
-#include "platform/resources.h"
 #include "platform/thread.h"
 #include "sessions/dispatch.h"
 #include "sessions/runtime_data.h"
@@ -33,24 +30,7 @@ constexpr uint16_t root_class = system_classes::VelObject::class_code;
 
 constexpr int32_t major_version = 8, minor_version = 0, fix_version = 4;   // of this run time
 constexpr int32_t processor_pentium = 3;                                   // and all that came after it
-
-// By the name of the language that this system speaks.
-int32_t languageCode() {
-    struct Language {
-        const char* name;
-        int32_t code;
-    };
-    constexpr Language languages[] = {{"French", 1036}, {"Danish", 1030},  {"German", 1031},
-                                      {"Dutch", 1043},  {"Italian", 1040}, {"Norwegian", 20},
-                                      {"Spanish", 10},  {"Swedish", 1053}, {"Japanese", 1041}};
-    constexpr uint32_t language_name = 322;
-    constexpr int32_t other = 9;
-    char name[40] = "";
-    LoadStringA(language_name, name, sizeof name);
-    const auto found = std::ranges::find_if(
-        languages, [&](const Language& language) { return text::compareTextNoCase(language.name, name) == 0; });
-    return found == std::end(languages) ? other : found->code;
-}
+constexpr int32_t language_english = 9;
 
 void describeEnvironment(obThis* session, ob_obinst* environment) {
     const FN_RUNTIME_DATA* data = session->window_data;
@@ -72,7 +52,7 @@ void describeEnvironment(obThis* session, ob_obinst* environment) {
     for (const int32_t number :
          {GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN), 1 << platform::screen_color_bits})
         ob_set_long_field(session, environment, field++, number);
-    for (const int32_t word : {languageCode(), 0}) ob_set_int_field(session, environment, field++, word);
+    for (const int32_t word : {language_english, 0}) ob_set_int_field(session, environment, field++, word);
 }
 
 }   // namespace

@@ -48,9 +48,7 @@ void setStatus(obThis* session, ob_obinst* transaction, int32_t code, int32_t ro
 }
 
 void refuse(obThis* session, ob_obinst* transaction, uint32_t textNumber) {
-    char text[1000] = "";
-    LoadStringA(textNumber, text, sizeof text);
-    setStatus(session, transaction, sql_code_error, 0, 0, text);
+    setStatus(session, transaction, sql_code_error, 0, 0, platform::findString(textNumber));
 }
 
 bool succeeded(obThis* session, DBI_TRANS_BLOCK* block, ob_obinst* transaction, bool wantsRows) {

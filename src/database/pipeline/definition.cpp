@@ -397,11 +397,10 @@ std::string write(const DP_INFO& info) {
 }   // namespace
 
 std::string pipeline::formatted(uint32_t text, ...) {
-    char format[250] = "", out[600];
-    LoadStringA(text, format, sizeof format);
+    char out[600];
     va_list values;
     va_start(values, text);
-    std::vsnprintf(out, sizeof out, format, values);
+    std::vsnprintf(out, sizeof out, platform::findString(text), values);
     va_end(values);
     return out;
 }
