@@ -74,15 +74,19 @@ private:
         out.routines.push_back(routine());
     }
 
-    void forwards(std::vector<Type>& out) {
-        const Position begin = take().at;
-        const Open open(*this, "forward");
-        while (!atWord("end") && peek().kind != TokenKind::text_end) {
+    template <class Reading>
+    void eachLine(Reading reading) {   // of a block
+        while (!atWord("end") && peek().kind != TokenKind::text_end)
             if (peek().endsStatement())
                 take();
             else
-                attempt([&] { out.push_back(type(false)); });
-        }
+                attempt(reading);
+    }
+
+    void forwards(std::vector<Type>& out) {
+        const Position begin = take().at;
+        const Open open(*this, "forward");
+        eachLine([&] { out.push_back(type(false)); });
         blockEnd("forward", begin);
     }
 
@@ -203,18 +207,12 @@ private:
         if (!out) out.emplace();
         expectStatementEnd();
         out->text.begin = peek().begin;
-        while (!atWord("end") && peek().kind != TokenKind::text_end) {
-            if (peek().endsStatement()) {
-                take();
-                continue;
-            }
-            attempt([&] {
-                Variable common;
-                common.isConstant = takeWord("constant");
-                for (Variable& one : variables(common)) out->variables.push_back(std::move(one));
-                expectStatementEnd();
-            });
-        }
+        eachLine([&] {
+            Variable common;
+            common.isConstant = takeWord("constant");
+            for (Variable& one : variables(common)) out->variables.push_back(std::move(one));
+            expectStatementEnd();
+        });
         out->text.end = peek().begin;
         blockEnd("variables", first.at);
     }
@@ -228,25 +226,19 @@ private:
         const Open open(*this, "prototypes");
         Access heading = Access::unstated;
         std::string owner;
-        while (!atWord("end") && peek().kind != TokenKind::text_end) {
-            if (peek().endsStatement()) {
+        eachLine([&] {
+            if (isAccessWord(peek()) && atSign(":", 1)) {
+                heading = accessOf(take());
                 take();
-                continue;
+                return;
             }
-            attempt([&] {
-                if (isAccessWord(peek()) && atSign(":", 1)) {
-                    heading = accessOf(take());
-                    take();
-                    return;
-                }
-                owner.clear();
-                Prototype one = head(owner);
-                if (one.access == Access::unstated) one.access = heading;
-                if (areExternal) origin(one);
-                if (owner.empty()) out.push_back(std::move(one));   // other types of the file have their routines alone
-                expectStatementEnd();
-            });
-        }
+            owner.clear();
+            Prototype one = head(owner);
+            if (one.access == Access::unstated) one.access = heading;
+            if (areExternal) origin(one);
+            if (owner.empty()) out.push_back(std::move(one));   // other types of the file have their routines alone
+            expectStatementEnd();
+        });
         blockEnd("prototypes", begin);
         return owner;
     }

@@ -53,17 +53,11 @@ std::string pathOf(const char* name) {
 
 class Library {
 public:
-    Library(const char* name, int32_t mode)
-        : path_(pathOf(name)), handle_(LMI_OpenLibrary(memory(), path_.c_str(), mode, 0)) {
-        if (!handle_) explain(name, mode);
-    }
-    Library(const Library&) = delete;
-    Library& operator=(const Library&) = delete;
-    ~Library() {
-        if (handle_) LMI_CloseLibrary(handle_);
+    Library(const char* name, int32_t mode) : path_(pathOf(name)), opened_(memory(), path_.c_str(), mode) {
+        if (!opened_) explain(name, mode);
     }
 
-    LMI_LIBRARY* get() const { return handle_; }
+    LMI_LIBRARY* get() const { return opened_.get(); }
 
     // The library says the same when the disk is full and when it would need addresses that there are none of.
     std::string reasonNotWritten(int32_t code, uint64_t size) const {
@@ -73,7 +67,7 @@ public:
                                                                          : reason(code);
     }
 
-    explicit operator bool() const { return handle_ != nullptr; }
+    explicit operator bool() const { return static_cast<bool>(opened_); }
 
 private:
     static void explain(const char* name, int32_t mode) {
@@ -93,7 +87,7 @@ private:
     }
 
     std::string path_;
-    LMI_LIBRARY* handle_;
+    library::OpenLibrary opened_;
 };
 
 struct Entry {
@@ -120,26 +114,14 @@ int32_t listEntries(LMI_LIBRARY* library, const char* pattern, std::vector<Entry
 
 // ---- entries and files
 
-bool copyToFile(LMI_LIBRARY* library, FILE* file, int32_t& result) {
-    char piece[16384];
-    while ((result = LMI_ReadEntry(library, piece, sizeof piece)) > 0)
-        if (std::fwrite(piece, 1, static_cast<size_t>(result), file) != static_cast<size_t>(result)) return false;
-    return std::fflush(file) == 0;
-}
-
 // Says what went wrong; the file is called `title` then.
-bool readEntry(LMI_LIBRARY* library, std::string name, FILE* file, const std::string& title) {
-    int32_t result = LMI_OpenEntry(library, name.data(), lmi_read, nullptr);
-    bool written = true;
-    if (result == 0) {
-        written = copyToFile(library, file, result);
-        LMI_CloseEntry(library);
-    }
-    if (result < 0)
-        failed("Entry " + inQuotes(shown(name)) + " cannot be read: " + reason(result) + ".");
-    else if (!written)
-        cannotWrite(title);
-    return result == 0 && written;
+bool readEntry(LMI_LIBRARY* library, const std::string& name, FILE* file, const std::string& title) {
+    std::string content;
+    if (const int32_t result = library::readWhole(library, name, content); result < 0)
+        return failed("Entry " + inQuotes(shown(name)) + " cannot be read: " + reason(result) + ".") == 0;
+    const bool isWritten =
+        std::fwrite(content.data(), 1, content.size(), file) == content.size() && std::fflush(file) == 0;
+    return isWritten || cannotWrite(title) == 0;
 }
 
 // `before` bytes have been written in the same change.
