@@ -91,7 +91,7 @@ TEST_F(ExchangedObjects, StayLinkedToTheirFile) {
     ASSERT_EQ(KZROI_ControlClipboardCopy(source.get()), 0);
     EXPECT_EQ(countOfFormats(), 7);
     ASSERT_EQ(KZROI_ControlClipboardPasteLink(target.get()), 0);
-    ASSERT_TRUE(target->isLink);
+    ASSERT_TRUE(target->link);
     BSTR linked = nullptr;
     EXPECT_EQ(target->link->GetSource(&linked, nullptr), S_OK);
     EXPECT_EQ(platform::takeUtf8(linked), name);

@@ -296,7 +296,7 @@ TEST_F(Dials, AndDocumentsAnswerScripts) {
         link.file = name.c_str();
         link.isLink = 1;
         EXPECT_NE(KZROI_ControlInsert(control.get(), &link), 0);
-        EXPECT_FALSE(control->isLink);
+        EXPECT_FALSE(control->link);
         session->secured = 0;
     }
     ob_clear_instance_ref(session, &cell);

@@ -9,7 +9,6 @@
 #include "../embedding/pad.h"
 #include "../window/fixture.h"
 #include "engine/presentation_engine.h"
-#include "ole/native_pointers.h"
 #include "toolkit/input.h"
 #include "toolkit/messages/dispatching.h"
 #include "window/embedding/ole_controls.h"
@@ -304,7 +303,7 @@ TEST_F(DocumentsInRows, AreEditedElsewhere) {
             EXPECT_EQ(FNX_ObjectIUnknown(application.window("list"), &address), -1);
             EXPECT_EQ(FNX_ObjectIUnknown(application.window("source"), &address), 1);
             EXPECT_TRUE(platform::query<IOleObject>(nearPointer<IUnknown>(address)));
-            EXPECT_TRUE(ole::releaseNativePointer(address));
+            EXPECT_EQ(nearPointer<IUnknown>(address)->Release(), 0u);   // nobody else has it
             EXPECT_EQ(call("Activate"), "1-1-1");
             ASSERT_TRUE(Note::newest);
             const platform::Counted<IOleClientSite> site = Note::newest->site;
