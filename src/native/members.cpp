@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/calls/routine_execution.h"
+#include "objmgr/classes/member_lists.h"
 #include "objmgr/instances/instance_fields.h"
-#include "velmorandine/inspection.h"
 
 namespace native {
 
@@ -34,44 +33,27 @@ Members Members::of(obThis* session, ob_obinst* instance) {
     Members found;
     std::vector<Member>& members = found.members_;
     std::vector<Member> others;   // without a place in the object
-    uint32_t count = 0;
-    OB_VAR_INFO* fields = ob_get_obinst_field_info(session, instance, &count, 0);
     const uint32_t first = ob_get_first_user_field(session, instance);
-    try {
-        for (uint32_t i = 0; i < count; ++i) {
-            const OB_VAR_INFO& field = fields[i];
-            if (!isPublic(field)) continue;
-            if (field.attributes & field_is_indirect) {
-                others.push_back(fieldOf(field));
-            } else if (field.index != no_symbol && field.index >= first) {
-                members.resize(std::max<size_t>(members.size(), field.index + size_t{1}));
-                members[field.index] = fieldOf(field);
-            }
+    for (const OB_VAR_INFO& field : classes::listFields(session, instance, false)) {
+        if (!isPublic(field)) continue;
+        if (field.attributes & field_is_indirect) {
+            others.push_back(fieldOf(field));
+        } else if (field.index != no_symbol && field.index >= first) {
+            members.resize(std::max<size_t>(members.size(), field.index + size_t{1}));
+            members[field.index] = fieldOf(field);
         }
-        ob_free_memory(session, fields);
-    } catch (...) {
-        ob_free_memory(session, fields);
-        throw;
     }
     members.insert(members.end(), others.begin(), others.end());
 
-    uint16_t routines = 0, functions, events;
-    if (!rtRoutineCount(session, no_class_id, instance, class_of_instance, 0, &routines, &functions, &events))
-        routines = 0;
-    for (uint16_t row = 0; row < routines; ++row) {
-        RT_ROUTINE_INFO info = {};
-        if (!rtRoutineInfo(session, no_class_id, instance, class_of_instance, 0, ob_vtable_id{row}, &info)) continue;
-        const bool isOffered = !info.isEvent && info.access == access_public && info.name;
-        const char* name = info.name;   // the class tables'
-        rt_free_call_info_values(session, &info);
-        if (!isOffered) continue;
-        int32_t number = found.numberOf(name);
+    eachRoutine(session, instance, [&](const RT_ROUTINE_INFO& info) {
+        if (info.isEvent || info.access != access_public || !info.name) return;
+        int32_t number = found.numberOf(info.name);
         if (!number) {
-            members.emplace_back().name = name;
+            members.emplace_back().name = info.name;
             number = static_cast<int32_t>(members.size());
         }
         members[static_cast<size_t>(number) - 1].isMethod = true;
-    }
+    });
     return found;
 }
 

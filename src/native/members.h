@@ -2,10 +2,12 @@
 
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "engine/calls/repeated_call.h"
+#include "engine/calls/routine_execution.h"
 #include "objmgr/values/cell.h"
 #include "velmorandine/native.h"
 
@@ -33,5 +35,21 @@ public:
 private:
     std::vector<Member> members_;
 };
+
+// Every function and event of an object: `see` gets what is known of it until it returns. False when it can't be told.
+template <class See>
+bool eachRoutine(obThis* session, ob_obinst* instance, See see) {
+    uint16_t routines = 0, functions, events;
+    if (!rtRoutineCount(session, no_class_id, instance, class_of_instance, 0, &routines, &functions, &events))
+        return false;
+    const auto end = [session](RT_ROUTINE_INFO* info) { rt_free_call_info_values(session, info); };
+    for (uint16_t row = 0; row < routines; ++row) {
+        RT_ROUTINE_INFO info = {};
+        if (!rtRoutineInfo(session, no_class_id, instance, class_of_instance, 0, ob_vtable_id{row}, &info)) continue;
+        const std::unique_ptr<RT_ROUTINE_INFO, decltype(end)> held(&info, end);
+        see(info);
+    }
+    return true;
+}
 
 }   // namespace native

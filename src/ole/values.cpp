@@ -5,7 +5,7 @@
 #include <exception>
 #include <span>
 
-#include "engine/calls/routine_execution.h"
+#include "native/members.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
@@ -342,15 +342,10 @@ DeclaredArguments::DeclaredArguments(const OB_DATA_NODE& field, uint16_t group) 
 
 DeclaredArguments::DeclaredArguments(obThis* session, ob_obinst* instance, const char* function, uint32_t count)
     : types_(count) {
-    uint16_t routines = 0, functions, events;
-    rtRoutineCount(session, no_class_id, instance, class_of_instance, 0, &routines, &functions, &events);
-    for (uint16_t row = 0; row < routines; ++row) {
-        RT_ROUTINE_INFO info;
-        if (!rtRoutineInfo(session, no_class_id, instance, class_of_instance, 0, ob_vtable_id{row}, &info)) continue;
+    native::eachRoutine(session, instance, [&](const RT_ROUTINE_INFO& info) {
         if (!info.isEvent && info.argumentCount == count && _stricmp(info.name, function) == 0)
             for (uint32_t i = 0; i < count; ++i) types_[i].push_back({typeOf(info.arguments[i]), info.groupId});
-        rt_free_call_info_values(session, &info);
-    }
+    });
 }
 
 bool DeclaredArguments::isBlob(uint32_t position) const {

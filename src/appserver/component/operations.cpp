@@ -2,6 +2,7 @@
 
 #include "distrib/protocol/reach.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/member_lists.h"
 #include "objmgr/classes/system_events.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instance_fields.h"
@@ -9,7 +10,6 @@
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
 #include "sessions/session_object.h"
-#include "velmorandine/inspection.h"
 
 namespace corvane {
 
@@ -123,16 +123,12 @@ std::optional<Property> Operations::property(ob_session_object* session, ob_obin
     if (!knowsProperties_) {
         obThis* own = session->getSession();
         const uint32_t first = ob_get_first_user_field(own, instance);
-        uint32_t count = 0;
-        OB_VAR_INFO* fields = ob_get_obinst_field_info(own, instance, &count, 1);
-        for (uint32_t i = 0; i < count; ++i) {
-            const OB_VAR_INFO& field = fields[i];
+        for (const OB_VAR_INFO& field : classes::listFields(own, instance, true)) {
             if (field.access != access_public || field.index == no_symbol || field.index < first) continue;
             properties_[lowerCase(field.name)] = {
                 field.index, field.readAccess == access_public,
                 field.writeAccess == access_public && !(field.attributes & field_is_constant)};
         }
-        ob_free_memory(own, fields);
         knowsProperties_ = true;
     }
     const auto known = properties_.find(lowerCase(name));

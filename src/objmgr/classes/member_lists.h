@@ -5,6 +5,7 @@
 #include "objmgr/classes/fields.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/session/session.h"
+#include "velmorandine/inspection.h"
 
 namespace classes {
 
@@ -33,6 +34,12 @@ inline MemberList<OB_FIELD_INFO> listFields(obThis* session, OB_GROUP* group, ob
     int32_t status = 0;
     OB_FIELD_INFO* fields =
         group ? ob_get_type_field_info(session, group, type, &count, &status, onlyInObject) : nullptr;
+    return {session, fields, count};
+}
+
+inline MemberList<OB_VAR_INFO> listFields(obThis* session, ob_obinst* instance, bool onlyInObject) {
+    uint32_t count = 0;
+    OB_VAR_INFO* fields = ob_get_obinst_field_info(session, instance, &count, onlyInObject);
     return {session, fields, count};
 }
 

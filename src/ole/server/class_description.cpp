@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <fstream>
 
-#include "engine/calls/routine_execution.h"
+#include "objmgr/classes/member_lists.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/types.h"
 #include "ole/status.h"
@@ -14,7 +14,6 @@
 #include "platform/text.h"
 #include "platform/type_library.h"
 #include "toolkit/embedding/texts.h"
-#include "velmorandine/inspection.h"
 
 using namespace ole;
 using platform::TypeLibrary;
@@ -125,10 +124,7 @@ public:
         : session_(object.session()), instance_(object.instance()), members_(*object.members()), out_(out) {}
 
     void addFields() {
-        uint32_t count = 0;
-        OB_VAR_INFO* fields = ob_get_obinst_field_info(session_, instance_, &count, 0);
-        for (uint32_t i = 0; i < count; ++i) {
-            const OB_VAR_INFO& field = fields[i];
+        for (const OB_VAR_INFO& field : classes::listFields(session_, instance_, false)) {
             const int32_t number = members_.numberOf(field.name);
             const native::Member* member = members_.at(number);
             if (!member || !member->isField) continue;
@@ -141,21 +137,12 @@ public:
                 add(field.name, number, DISPATCH_PROPERTYPUT).parameters.push_back(type);
             }
         }
-        ob_free_memory(session_, fields);
     }
 
     bool addFunctions() {
-        uint16_t routines = 0, functions, events;
-        if (!rtRoutineCount(session_, no_class_id, instance_, class_of_instance, 0, &routines, &functions, &events))
-            return false;
-        for (uint16_t row = 0; row < routines; ++row) {
-            RT_ROUTINE_INFO info = {};
-            if (!rtRoutineInfo(session_, no_class_id, instance_, class_of_instance, 0, ob_vtable_id{row}, &info))
-                continue;
+        return native::eachRoutine(session_, instance_, [&](const RT_ROUTINE_INFO& info) {
             if (!info.isEvent && info.access == access_public && info.name) addFunction(info);
-            rt_free_call_info_values(session_, &info);
-        }
-        return true;
+        });
     }
 
 private:
