@@ -27,12 +27,6 @@ bool boundsOf(const SAFEARRAY* array, Bounds* out) {
     return !out->empty();
 }
 
-uint32_t countOf(const Bounds& bounds) {
-    uint64_t count = 1;
-    for (const OB_ARRAY_DIM& bound : bounds) count *= static_cast<uint64_t>(int64_t{bound.upper} - bound.lower + 1);
-    return static_cast<uint32_t>(count);   // an array has no more than 2 GB
-}
-
 // An item as a VARIANT that owns nothing.
 VARIANT itemAt(void* items, uint32_t size, VARTYPE type, uint32_t index) {
     VARIANT item = {};
@@ -117,8 +111,14 @@ int32_t giveItems(obThis* session, ob_narray* array, uint32_t count, bool wrapOb
 }   // namespace
 
 uint32_t ole::itemCount(const SAFEARRAY* array) {
-    Bounds bounds;
-    return boundsOf(array, &bounds) ? countOf(bounds) : 0;
+    uint64_t count = SafeArrayGetDim(array) != 0;
+    for (uint32_t i = SafeArrayGetDim(array); i > 0; --i) {
+        int32_t lower = 0, upper = -1;
+        SafeArrayGetLBound(array, i, &lower);
+        SafeArrayGetUBound(array, i, &upper);
+        count *= static_cast<uint64_t>(int64_t{upper} - lower + 1);
+    }
+    return static_cast<uint32_t>(count);   // an array has no more than 2 GB
 }
 
 int32_t ole::arrayToVariant(obThis* session, OB_DATA_NODE* cell, VARIANT* out, bool wrapObjects) {
@@ -147,7 +147,7 @@ int32_t ole::variantToArray(obThis* session, const VARIANT& value, OB_DATA_NODE*
     if (SafeArrayGetVartype(value.array, &type) < 0 || !boundsOf(value.array, &bounds)) return item_not_read;
     const IncomingType incoming = incomingType(type);
     if (!incoming.take && type != VT_VARIANT) return unsupported_value;
-    const uint32_t count = countOf(bounds);
+    const uint32_t count = itemCount(value.array);
     const auto make = [&](uint16_t itemType, bool asSingle) -> int32_t {
         ob_narray* array = ot_array_create_bounded(session, count, {no_group, itemType}, 0,
                                                    static_cast<uint16_t>(bounds.size()), bounds.data());
@@ -168,7 +168,7 @@ int32_t ole::variantIntoArray(obThis* session, const VARIANT& value, OB_DATA_NOD
     Bounds bounds;
     if (!values::holdsArray(*variable) || !boundsOf(value.array, &bounds)) return no_array;
     ob_narray* array = variable->array;
-    uint32_t count = countOf(bounds);
+    uint32_t count = itemCount(value.array);
     if (array->isBounded()) {
         if (count > array->count) count = array->count;
     } else {

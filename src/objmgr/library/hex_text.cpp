@@ -128,7 +128,8 @@ int32_t LMI_EntryFromHexAscii(LMI_LIBRARY* library, char* name, const char* text
     if (start == std::string_view::npos) return lmi_no_buffer;
     rest.remove_prefix(start);
     takeLine(rest);
-    std::string bytes;
-    if (!withinMemory(false, [&] { return decode(rest, bytes); })) return lmi_file_error;
-    return library::writeWhole(library, name, bytes, nullptr);
+    return withinMemory(int32_t{lmi_file_error}, [&]() -> int32_t {
+        std::string bytes;
+        return decode(rest, bytes) ? library::writeWhole(library, name, bytes, nullptr) : lmi_file_error;
+    });
 }
