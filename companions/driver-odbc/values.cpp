@@ -188,6 +188,8 @@ SH_TIME momentOf(const char* text, DBI_TYPE_CODE type) {
     const bool hasDate = readNumbers(at, '-', date);
     if (hasDate && (*at == ' ' || *at == 'T')) ++at;
     const bool hasTime = readNumbers(at, ':', time);
+    const bool isEndOfDay = type == dbi_time && time[0] == 24 && !time[1] && !time[2];
+    if (isEndOfDay) time[0] = 0;   // PostgreSQL rounds up to it
     const auto& [year, month, day] = date;
     constexpr char signs_of_rest[] = " 0123456789.:+-Z";   // a fraction and a time zone
     if ((type == dbi_time ? !hasTime : !hasDate) || (hasDate && !isDate(year, month, day)) || time[0] > 23 ||

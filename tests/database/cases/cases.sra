@@ -125,6 +125,8 @@ public subroutine Kinds ()
    time at
    select '09:30' into :at from v where id = 1;
    print("time " + String(at, "hh:mm:ss"))
+   select '24:00:00' into :at from v where id = 1;
+   print("midnight " + String(at, "hh:mm:ss"))
    one = numbers
    delete from v where id = :one;
    Tell("an array")
