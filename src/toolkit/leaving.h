@@ -18,6 +18,10 @@ namespace platform {
 void askBeforeLeaving(HWND control);   // it gets `message_take_over`
 bool mayLeaveFor(HWND next);           // false as that of `takeFocus`
 
+// Whoever presses a button leaves the field first. What the field's script asks may move the mouse and the keys anywhere, and the button is
+// pressed all the same. False when the field refuses to be left, or has the keys again after a question. Else it has captured the mouse.
+bool leaveForButton(HWND button);
+
 // `next` lies in another window or sheet, or in another program: 0. Who goes there only looks something up, or answers a call.
 bool isInAnotherWindow(HWND control, HWND next);
 

@@ -632,6 +632,60 @@ TEST(PersonAtARowscape, HasTypedBeforeAnybodyHearsOfTheNextClick) {
                      }});
 }
 
+// Whoever presses a button leaves the field first, with all that its script asks and posts, and hasn't to press again. When the answer was that
+// he can't leave, or the script has disabled the button, it does nothing.
+TEST(PersonAtARowscape, PressesAButtonOnceWhateverTheFieldBeforeItAsks) {
+    const std::string books = "asked;posted;booked;";
+    const struct {
+        std::string field, then, told;
+    } cases[] = {
+        {"list", "", books},
+        {"other", "", books},
+        {"amount", "", books},
+        {"other", "list.SetFocus()", books},
+        {"other", "other.SetFocus()", "asked;posted;"},
+        {"other", "book.Enabled = false", "asked;posted;"},
+        {"list", "book.Enabled = false", "asked;posted;"},
+    };
+    for (const auto& each : cases) {
+        for (const bool byKey : {true, false}) {
+            SCOPED_TRACE(each.field + (byKey ? ", Alt+B, " : ", click, ") + each.then);
+            Application application(windowWith(
+                "rowscape(processing=grid) " + columns,
+                "type amount from MaskedField within main\n integer Y = 1400, Width = 400, Height = 90\nend type\n"
+                "type book from PushButton within main\n string Text = \"&Book\"\n integer X = 500, Y = 1300\nend "
+                "type\n"
+                "event book.Clicked ()\n main.Tag += \"booked;\"\nend event\n"
+                "public subroutine Note ()\n Tag += \"posted;\"\nend subroutine\n"
+                "public subroutine Ask ()\n Tag += \"asked;\"\n MessageBox(\"Shop\", \"Sure?\")\n " +
+                    each.then +
+                    "\n post Note()\nend subroutine\n"
+                    "event list.ItemChanged ()\n main.Ask()\nend event\n"
+                    "event other.Modified ()\n main.Ask()\nend event\n"
+                    "event amount.Modified ()\n main.Ask()\nend event\n"));
+            showBoxes(true);
+            application.run({[&] {
+                                 SetFocus(application.window(each.field));
+                                 serveMessages();
+                                 typeText("7");
+                                 serveMessages();
+                                 if (!byKey) return clickOn(application.window("book"));
+                                 pressKey(VK_MENU);
+                                 pressKey('B', "b");
+                                 releaseKey('B');
+                                 releaseKey(VK_MENU);
+                             },
+                             [] {}, [] { typeKey(VK_RETURN); }, [] {}, [] {},
+                             [&] {
+                                 EXPECT_EQ(application.call("main", "Told"), each.told);
+                                 EXPECT_EQ(GetCapture(), 0u);
+                                 showBoxes(false);
+                                 close(application);
+                             }});
+        }
+    }
+}
+
 TEST(PersonAtARowscape, GoesInAndOutByKeys) {
     Application application(windowWith(
         "rowscape(processing=grid) " + columns,
