@@ -132,8 +132,8 @@ KeptRow keepRow(const Presentation& presentation, Place place) {
 
 Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved) {
     const Place place = find(presentation, kept, his);
-    if (!kept.isHeld) return place;
-    if (place == no_place) return wereRetrieved ? bringBack(kept, *presentation.rows) : place;
+    if (!wereRetrieved || !kept.isHeld) return place;
+    if (place == no_place) return bringBack(kept, *presentation.rows);
     keepShown(*presentation.rows, place, kept.row);
     return place;
 }
