@@ -56,50 +56,69 @@ TEST(PersonTest, PointerClipboardKeysAndColours) {
     }});
 }
 
-// A field refuses what was typed with a box, and takes the keyboard back. The box has got the release of the mouse.
+// A field asks or refuses with a box, and may take the keyboard back. The box has got the release of the mouse.
 TEST(PersonTest, AfterABoxTheNextClickCounts) {
     const std::vector<std::string> others = {"TextField",   "TextList", "DropDownList",    "PushButton",
                                              "CheckButton", "TextArea", "TreeViewControl", "ListViewControl"};
-    std::string controls;
-    for (size_t i = 0; i < others.size(); ++i)
-        controls += "type other" + std::to_string(i) + " from " + others[i] +
-                    " within main\n integer X = 600, Y = " + std::to_string(200 * i) +
-                    ", Width = 400, Height = 150\nend type\n";
-    Application application(
-        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
-         {"main.srw",
-          "global type main from Window\n integer Width = 2000, Height = 2000\nend type\n"
-          "type price from TextField within main\n integer Width = 400, Height = 80\nend type\n"
-          "type name from TextField within main\n integer Y = 200, Width = 400, Height = 80\nend type\n" +
-              controls +
-              "event price.FocusLost ()\n if Text <> \"-\" then return\n MessageBox(\"Shop\", \"No\")\n SetFocus()\n"
-              "end event\n"}});
-    showBoxes(true);
-    Application::Steps steps;
-    for (size_t i = 0; i < others.size(); ++i) {
-        const std::string other = "other" + std::to_string(i);
-        steps.push_back([&, other] {
-            SetFocus(application.window("price"));
-            SetWindowTextA(application.window("price"), "-");
-            clickOn(application.window(other));
+    const struct {
+        std::string place, then;   // where the others are
+    } cases[] = {{"main", "SetFocus()"}, {"sheet", "SetFocus()"}, {"sheet", ""}};
+    for (const auto& [place, then] : cases) {
+        SCOPED_TRACE(place + " " + then);
+        std::string controls;
+        for (size_t i = 0; i < others.size(); ++i)
+            controls += "type other" + std::to_string(i) + " from " + others[i] + " within " + place +
+                        "\n integer X = 600, Y = " + std::to_string(200 * i) +
+                        ", Width = 400, Height = 150\nend type\n";
+        const bool isSheet = place == "sheet";
+        Application application(
+            {{"test.sra",
+              "global type test from Application\nend type\nevent Open ()\n Open(desk)\n"
+              " OpenSheet(sheet, desk, 0, SheetOriginal)\n OpenSheet(main, desk, 0, SheetOriginal)\nend event\n"},
+             {"desk.srw",
+              "global type desk from Window\n WindowType WindowType = WindowFrame\n integer Width = 3500, Height = "
+              "2500\nend type\n"},
+             {"sheet.srw", "global type sheet from Window\n integer Width = 1200, Height = 2000\nend type\n" +
+                               (isSheet ? controls : "") + "event Open ()\n Move(1300, 0)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\n integer Width = 1200, Height = 2000\nend type\n"
+              "type price from TextField within main\n integer Width = 400, Height = 80\nend type\n"
+              "type name from TextField within main\n integer Y = 200, Width = 400, Height = 80\nend type\n" +
+                  (isSheet ? "" : controls) +
+                  "event Open ()\n Move(0, 0)\nend event\n"
+                  "event price.FocusLost ()\n if Text <> \"-\" then return\n Text = \"5\"\n"
+                  " MessageBox(\"Shop\", \"No\")\n " +
+                  then + "\nend event\n"}});
+        showBoxes(true);
+        Application::Steps steps;
+        for (size_t i = 0; i < others.size(); ++i) {
+            const std::string other = "other" + std::to_string(i);
+            steps.push_back([&, other] {
+                SetFocus(application.window("price"));
+                SetWindowTextA(application.window("price"), "-");
+                clickOn(application.window(other));
+            });
+            steps.push_back([] { typeKey(VK_RETURN); });
+            steps.push_back([&, other, i] {
+                const HWND pressed = application.window(other), focus = GetFocus();
+                EXPECT_TRUE(then.empty() ? focus == pressed || IsChild(pressed, focus)
+                                         : focus == application.window("price"))
+                    << others[i];
+                EXPECT_TRUE(!GetCapture() || SendMessageA(pressed, CB_GETDROPPEDSTATE, 0, 0)) << others[i];
+                EXPECT_FALSE(SendMessageA(pressed, BM_GETSTATE, 0, 0) & BST_PUSHED);
+                EXPECT_EQ(SendMessageA(pressed, BM_GETCHECK, 0, 0), then.empty() && others[i] == "CheckButton");
+                SetWindowTextA(application.window("name"), "");
+                clickOn(application.window("name"));
+                typeText("Berg");
+            });
+            steps.push_back([&, i] { EXPECT_EQ(application.text("name"), "Berg") << others[i]; });
+        }
+        steps.push_back([&] {
+            showBoxes(false);
+            SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
         });
-        steps.push_back([] { typeKey(VK_RETURN); });
-        steps.push_back([&, i] {
-            EXPECT_EQ(GetFocus(), application.window("price")) << others[i];
-            EXPECT_EQ(GetCapture(), 0u) << others[i];
-            EXPECT_FALSE(SendMessageA(application.window("other" + std::to_string(i)), BM_GETSTATE, 0, 0) & BST_PUSHED);
-            SetWindowTextA(application.window("price"), "5");
-            SetWindowTextA(application.window("name"), "");
-            clickOn(application.window("name"));
-            typeText("Berg");
-        });
-        steps.push_back([&, i] { EXPECT_EQ(application.text("name"), "Berg") << others[i]; });
+        application.run(steps);
     }
-    steps.push_back([&] {
-        showBoxes(false);
-        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
-    });
-    application.run(steps);
 }
 
 // Events go on under a message box, but none of them opens a second one.

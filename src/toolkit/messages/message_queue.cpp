@@ -427,6 +427,14 @@ void platform::dropInput(uint64_t serial) {
     std::erase_if(own_queue->input, [=](const InputEvent& each) { return each.serial == serial; });
 }
 
+void platform::returnInput(const InputEvent& event) {
+    withinMemory(false, [&] {
+        WaitLock lock;
+        own_queue->input.push_front(event);
+        return own_queue->hasArrivals = true;
+    });
+}
+
 void platform::closeQueue() {
     if (!own_queue) return;
     forgetWindows(GetCurrentThreadId());

@@ -48,6 +48,7 @@ struct InputEvent {
 bool queueInput(uint32_t thread, const InputEvent& event);   // false when the thread has no queue, or no memory is left
 bool inputAfter(uint64_t serial, InputEvent* event);         // the calling thread's next; false when there is none
 void dropInput(uint64_t serial);
+void returnInput(const InputEvent& event);   // the calling thread takes it next
 
 // Calls a window's procedure. A test puts something of its own in between to see the messages that arrive.
 using CallProcedure = intptr_t (*)(WNDPROC procedure, const MSG& message);
