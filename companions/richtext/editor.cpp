@@ -80,8 +80,8 @@ void Editor::setModified(bool modified) {
 
 // ---- the selection
 
-void Editor::select(Position anchor, Position caret, bool isInField) {
-    const Selection wanted{story().within(anchor), story().within(caret), isInField};
+void Editor::select(Position anchor, Position caret, Selection::Field field) {
+    const Selection wanted{story().within(anchor), story().within(caret), field};
     if (wanted == selection_) return;
     selection_ = wanted;
     typingFormat_.reset();
@@ -383,15 +383,21 @@ void Editor::fillHistory(std::string_view name, std::string_view data) {
             }
 }
 
+void Editor::beginRow() {
+    selection_.field = Selection::refilled;
+    isTyping_ = false;
+    if (watcher) watcher->fieldsFilled();
+}
+
 void Editor::typeIntoField(std::string_view text, bool deletesLast) {
     const auto object = selectedField();
     if (!object) return;
-    std::string data = selection_.isInField ? object->data : "";
+    std::string data = selection_.isInField() ? object->data : "";
     if (deletesLast && !data.empty())
         data.resize(platform::characterStart(data.c_str(), static_cast<uint32_t>(data.size()) - 1));
     data += text;
     fill(object->name, data, true);
-    selection_.isInField = true;
+    selection_.field = Selection::entered;
     ++version;
     setModified(true);
 }

@@ -43,7 +43,12 @@ struct Settings {   // the attributes of a control, with their usual values
 
 struct Selection {
     Position anchor, caret;
-    bool isInField = false;   // the caret stands behind the data of the selected field, and what is typed goes on there
+    enum Field : uint8_t {   // of a selected one:
+        marked,              // what is typed takes the place of its data, and a click leads behind them
+        entered,             // the caret stands there, and what is typed goes on
+        refilled             // with another row: a click marks it
+    } field = marked;
+    bool isInField() const { return field == entered; }
     Range range() const { return anchor < caret ? Range{anchor, caret} : Range{caret, anchor}; }
     bool isEmpty() const { return anchor == caret; }
     bool operator==(const Selection&) const = default;
@@ -56,7 +61,7 @@ struct SharedRows {
     uint32_t source = 0;                        // its window or object; 0 for none
     std::shared_ptr<const void> scriptObject;   // holds the script's, of which nobody else may know
     int32_t row = 0;                            // the one that is shown
-    uint64_t id = 0;                            // which stays with it
+    bool isFilled = false;                      // fields have had its items
     uint32_t changes = 0;                       // of the presentation, when it was read
     Items items;                                // what fields got from it
     std::vector<Items> kept;                    // of all rows, while their letters are printed
@@ -95,7 +100,7 @@ public:
     void setWidth(int32_t pixels);   // of the window; lines are wrapped there
 
     const Selection& selection() const { return selection_; }
-    void select(Position anchor, Position caret, bool isInField = false);
+    void select(Position anchor, Position caret, Selection::Field field = Selection::marked);
     void selectAll() { select({}, story().end()); }
     std::string selectedText() const { return story().text(selection_.range()); }
     std::shared_ptr<const Object> selectedObject() const;   // when nothing else is selected
@@ -134,6 +139,7 @@ public:
     std::optional<std::string> fieldData(std::string_view name) const;   // of the first one in all stories
     // In all stories; how many there are. It isn't a person's change, and nothing that can be undone: what undoing brings back has it, too.
     size_t setFieldData(std::string_view name, std::string_view data) { return fill(name, data, false); }
+    void beginRow();   // another one is to fill them
     // Into the selected one: in place of its data at first, then behind what was typed.
     void typeIntoField(std::string_view text, bool deletesLast);
 

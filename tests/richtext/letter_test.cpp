@@ -377,7 +377,10 @@ TEST(LetterTest, WhatIsTypedIntoAFieldStaysWithItsRow) {
          {"letter.Print(1, \"2-3\")", "-1"},   // which it doesn't have: no empty sheet
          {"letter.Print(1, \"x\")", "-1"},
          {"list.DeleteRow(1)\n return letter.GetText()", "!Anna Ott in Basel"},
-         {"list.DeleteRow(2)\n return letter.GetText()", "!Bert in Bern"},
+         // Or all are read again.
+         {"list.Reset()\n list.ImportString(\"Bert~tBern~nCem~tBern~nAnna~tBern\")\n return letter.GetText()",
+          "!Anna Ott in Basel"},
+         {"list.DeleteRow(3)\n return letter.GetText()", "!Cem in Bern"},
          {"list.Reset()\n return letter.GetText()", "! in "}},
         " string Blank\nend type\ntype list from Rowscape within main\n");
     EXPECT_EQ(printedIn(folder.path()), "!Anna Ott in Bern\n\n\f!Bert in Bern\n\n\f");
@@ -390,7 +393,7 @@ TEST(LetterTest, PrintedLettersKeepTheirRows) {
     expectLetter(
         {{"list.Create(\"column(name=name)\")\n list.ImportString(\"Anna~nBert~nCem\")\n "
           "letter.ShareData(list)\n letter.InputFieldInsert(\"name\")\n letter.Print()\n return letter.GetText()",
-          "Zoe"}},
+          "Anna"}},
         "end type\ntype list from Rowscape within main\n", {},
         "event letter.PrintHeader ()\n if currentrow = 1 then\n  list.Reset()\n  "
         "list.ImportString(\"Zoe~nAnna~nBert~nCem\")\n end if\nend event\n");
@@ -705,8 +708,12 @@ TEST(LetterTest, APersonTypesSelectsAndTakesBack) {
 
 // A click marks a field, and what is typed takes the place of its data, as in any selection. The next click leads behind the data.
 TEST(LetterTest, AClickMarksAFieldAndTheNextOneLeadsIntoIt) {
-    expectLetter({{"letter.InputFieldInsert(\"grave\") + letter.InputFieldChangeData(\"grave\", \"A 100\")", "2"}}, "",
-                 [](Application& application) {
+    expectLetter({{"DataStore graves\n string error\n graves = create DataStore\n "
+                   "graves.Create(\"column(name=grave)\", error)\n graves.ImportString(\"A 100~nA 200~nA 300\")\n "
+                   "letter.InputFieldInsert(\"grave\")\n letter.ShareData(graves)\n return letter.GetText()",
+                   "A 100"},
+                  {"letter.ScrollNextRow()", "2"}},
+                 "", [](Application& application) {
                      const HWND letter = application.window("letter");
                      SetForegroundWindow(application.window("main"));
                      int32_t x = 10;
@@ -727,6 +734,8 @@ TEST(LetterTest, AClickMarksAFieldAndTheNextOneLeadsIntoIt) {
                      typeKey(VK_DELETE);
                      typeKey(VK_BACK);
                      EXPECT_EQ(after("2"), "B 72");
+                     EXPECT_EQ(application.call("main", "Test1"), "3");   // the next letter begins anew
+                     EXPECT_EQ(after("D"), "D");
                      typeKey(VK_HOME);
                      clickField();
                      typeKey(VK_BACK);

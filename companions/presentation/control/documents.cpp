@@ -76,7 +76,7 @@ void Documents::followRows(const RowsChange& change) {
     for (const HeldDocument& document : before) {
         const bool isEdited = document->isUsed && (isOpen(*document) || platform::isUnprompted());
         if (change.kind == RowsChange::resetting && isEdited && document->place != no_place)
-            document->row = keepRow(presentation_, document->place);
+            document->row = keepRow(presentation_, document->place, platform::isUnprompted());
         if (change.kind == RowsChange::reset) document->place = no_place;
         if (change.kind != RowsChange::retrieved || !document->row) continue;
         document->place = findAgain(presentation_, *document->row);

@@ -124,10 +124,10 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
 
 }   // namespace
 
-KeptRow keepRow(const Presentation& presentation, Place place) {
+KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld) {
     const auto was = std::make_shared<Rows>(presentation.rows->columns());
     was->adopt(*presentation.rows, place, Buffer::main);
-    return {was, no_place, 0, presentation.rows->rowOf(place), platform::isUnprompted()};
+    return {was, no_place, 0, presentation.rows->rowOf(place), isHeld};
 }
 
 Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved) {

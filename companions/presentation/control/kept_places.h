@@ -26,7 +26,7 @@ struct KeptRow {
     uint32_t row;
     bool isHeld = false;   // somebody works in it, whom no script of his own has interrupted
 };
-KeptRow keepRow(const Presentation& presentation, Place place);   // before all are read anew
+KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld);   // before all are read anew
 Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved = true);   // where it is now
 
 struct KeptPlace : KeptRow {

@@ -1,5 +1,9 @@
 // Items as a person sees them, for the rich-text engine, which merges them into letters.
 
+#include <algorithm>
+#include <utility>
+
+#include "control/kept_places.h"
 #include "expressions/computed_parts.h"
 #include "foundation/export.h"
 #include "handles.h"
@@ -8,6 +12,19 @@
 #include "view/painting.h"
 
 using namespace presentation;
+
+namespace {
+
+View::Letter& letterIn(Presentation& presentation, HWND window) {
+    std::vector<View::Letter>& letters = presentation.view.letters;
+    std::erase_if(letters, [](const View::Letter& each) { return each.window && !IsWindow(each.window); });
+    const auto known = std::ranges::find(letters, window, &View::Letter::window);
+    View::Letter& letter = known == letters.end() ? letters.emplace_back(View::Letter{window}) : *known;
+    if (letter.place == no_place && letter.kept) letter.place = findAgain(presentation, *letter.kept);
+    return letter;
+}
+
+}   // namespace
 
 KZ_API int32_t rsRowCount(uint32_t handle) {   // -1 for no presentation
     const Held found = handles::find(handle);
@@ -19,31 +36,27 @@ KZ_API int32_t rsCurrentRow(uint32_t handle) {
     return found ? static_cast<int32_t>(found->view.row()) : -1;
 }
 
-KZ_API uint64_t rsShownRowId(uint32_t handle, int32_t row) {   // which no other row gets; 0 for none
-    const Held found = handles::find(handle);
-    const Place place = found ? found->rows->placeOf(static_cast<uint32_t>(row)) : no_place;
-    return place == no_place ? 0 : (uint64_t{found->view.resets} << 32 | place) + 1;
-}
-
-KZ_API int32_t rsShownRowOf(uint32_t handle, uint64_t id) {   // where it is now; 0 when it has gone, or is filtered
-    const Held found = handles::find(handle);
-    const bool isKnown = found && id && (id - 1) >> 32 == found->view.resets;
-    return isKnown ? static_cast<int32_t>(found->rows->rowOf(static_cast<Place>(id - 1))) : 0;
-}
-
 KZ_API uint32_t rsShownChanges(uint32_t handle) {   // another number after each change of rows or formats
     const Held found = handles::find(handle);
     return found ? found->view.changes + found->changes : 0;
 }
 
-KZ_API void rsShowInLetter(uint32_t handle, HWND letter) {   // that window is painted anew after each of them
-    withinMemory(0, [&] {
+KZ_API int32_t rsRowInLetter(uint32_t handle, HWND window) {   // where it is now; 0 when it has gone, or is filtered
+    return withinMemory(0, [&] {
         const Held found = handles::find(handle);
-        if (!found || !letter) return 0;
-        std::vector<HWND>& letters = found->view.letters;
-        std::erase_if(letters, [&](HWND each) { return each == letter || !IsWindow(each); });
-        letters.push_back(letter);
-        return 0;
+        return found ? static_cast<int32_t>(found->rows->rowOf(letterIn(*found, window).place)) : 0;
+    });
+}
+
+// That window is painted anew after each change. Whether it has shown this row before.
+KZ_API int32_t rsShowInLetter(uint32_t handle, HWND window, int32_t row) {
+    return withinMemory(0, [&] {
+        const Held found = handles::find(handle);
+        if (!found) return 0;
+        const Place place = found->rows->placeOf(static_cast<uint32_t>(row));
+        View::Letter& letter = letterIn(*found, window);
+        if (place != no_place) letter.kept.reset();   // else it may come again
+        return static_cast<int32_t>(std::exchange(letter.place, place) == place);
     });
 }
 

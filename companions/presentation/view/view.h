@@ -17,7 +17,8 @@
 namespace presentation {
 
 struct Presentation;
-struct KeptPlace;   // control/kept_places.h
+struct KeptRow;   // control/kept_places.h
+struct KeptPlace;
 
 inline constexpr uint32_t rows_changed_message = 0x0B00;   // to the window, once for all changes until it gets it
 inline constexpr uint32_t unread_message = rows_changed_message + 5;     // to the window: `unread` is to be told
@@ -59,13 +60,18 @@ public:
     int32_t left = 0, top = 0;   // pixels of the rows to the left of the window, and above it
     HWND window = 0;             // it is painted anew after each change
     uint32_t style = 0;          // with which it was made
-    std::vector<HWND> letters;   // whose fields show a row: painted anew, too
+    // Whose fields show a row: painted anew, too.
+    struct Letter {
+        HWND window;   // 0 for none
+        Place place = no_place;
+        std::shared_ptr<KeptRow> kept = {};   // leads to the row when all have been read anew
+    };
+    std::vector<Letter> letters;
     // The list with a column that has its choices from these rows: painted anew, too.
     std::weak_ptr<Presentation> chosenIn;
     bool willFollow = false;   // a message on its way tells the window of a change
     bool bringsRow = false;    // the current row was seen before others came, went or changed places, and stays so
     uint32_t changes = 0;      // of the rows, counted: who keeps something of them looks whether it is still good
-    uint32_t resets = 0;       // of the rows, whose ids begin anew then
 
     uint32_t indicator = 0;   // of the current row: 0 none, 1 a frame, 2 an arrow, else a bitmap
     POINT indicatorPlace;     // from the row's corner
@@ -114,6 +120,7 @@ private:
     void followRow(const RowsChange& change);
     void reopen();
     void loseRow(Place place, bool areReset = false);
+    void keepLetters();
     uint32_t numberAfter(const RowsChange& change, uint32_t row, Place& place) const;
 
     Presentation& presentation_;

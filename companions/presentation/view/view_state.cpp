@@ -23,7 +23,8 @@ void View::follow(Rows* rows) {
 void View::changed() {
     isLaidOut = false;
     repaint();
-    for (const HWND letter : letters) InvalidateRect(letter, nullptr, 0);
+    for (const Letter& letter : letters)
+        if (letter.window) InvalidateRect(letter.window, nullptr, 0);
     if (const Held list = chosenIn.lock()) list->view.repaint();
 }
 
@@ -91,6 +92,15 @@ void View::loseRow(Place place, bool areReset) {   // where it was, and can stil
     selectedGoneWithin = std::min(selectedGoneWithin.value_or(waits), waits);
 }
 
+void View::keepLetters() {
+    withinMemory(false, [&] {
+        for (Letter& letter : letters)
+            if (letter.place != no_place)
+                letter.kept = std::make_shared<KeptRow>(keepRow(presentation_, letter.place, false));
+        return true;
+    });
+}
+
 // Of a row that had this one before. 0 when it has gone, or there was none.
 uint32_t View::numberAfter(const RowsChange& change, uint32_t row, Place& place) const {
     const uint32_t last = change.row + change.count;   // the first one after the change's
@@ -112,7 +122,10 @@ void View::followRow(const RowsChange& change) {
     switch (change.kind) {
     case RowsChange::item:
     case RowsChange::changing: return;
-    case RowsChange::resetting: loseRow(rows_->placeOf(row_), true); return;
+    case RowsChange::resetting:
+        loseRow(rows_->placeOf(row_), true);
+        keepLetters();
+        return;
     case RowsChange::inserted:
         row_ = now;
         if (now) return;
@@ -130,7 +143,7 @@ void View::followRow(const RowsChange& change) {
         if (!row_ || (choice == Choice::open && toldRow == no_place)) row_ = std::min(1u, rows_->count());
         return;
     case RowsChange::reset:
-        ++resets;
+        for (Letter& letter : letters) letter.place = no_place;
         row_ = 0;
         reopen();
         top = 0;

@@ -130,7 +130,7 @@ void Control::typeCharacter(uint32_t character) {
 void Control::erase(Position until) {
     if (!isChangeable()) return;
     const Selection selection = editor_->selection();
-    if (selection.isInField) return;   // which only Backspace shortens
+    if (selection.isInField()) return;   // which only Backspace shortens
     if (!selection.isEmpty()) return editor_->replaceSelection("");
     if (until != selection.caret) editor_->eraseTo(until);
 }
@@ -172,8 +172,10 @@ void Control::pressMouse(POINT point, bool extends, bool isTwice) {
         const Position from{position.paragraph,
                             isBehind ? position.offset - std::min(position.offset, size) : position.offset};
         const Position to{from.paragraph, from.offset + size};
-        const bool wasSelected = editor_->selection().range() == Range{from, to};   // the next click leads into a field
-        editor_->select(from, to, wasSelected && !isTwice && object->kind == Object::field);
+        const Selection& before = editor_->selection();
+        const bool wasMarked = before.range() == Range{from, to} && before.field != Selection::refilled;
+        const bool entersField = wasMarked && !isTwice && object->kind == Object::field;
+        editor_->select(from, to, entersField ? Selection::entered : Selection::marked);
         if (object->kind == Object::picture)
             tell(*held, Notice::picture_selected);
         else

@@ -79,7 +79,7 @@ void Control::paintText(HDC context, const RECT& part) {
         size_t last = line;
         while (last + 1 < laid.lines.size() && start + laid.lines[last + 1].top < bottom) ++last;
         Selected selected;
-        if (from != to && !editor_->selection().isInField && index >= from.paragraph && index <= to.paragraph) {
+        if (from != to && !editor_->selection().isInField() && index >= from.paragraph && index <= to.paragraph) {
             selected.from = index == from.paragraph ? from.offset : 0;
             selected.withEnd = index < to.paragraph;
             selected.to = selected.withEnd ? UINT32_MAX : to.offset;

@@ -86,9 +86,7 @@ bool forEachLetter(Editor& editor, Work work) {
     followRow(editor);
     const int32_t shown = editor.rows.row, rows = sharedRowCount(editor);
     const auto own = ownData(editor);
-    const auto show = [&](int32_t row) {
-        showRow(editor, row);
-        if (row != shown) return;
+    const auto giveOwn = [&] {
         for (const auto& [name, data] : own)
             if (editor.fieldData(name) != data) editor.setFieldData(name, data);
     };
@@ -98,11 +96,12 @@ bool forEachLetter(Editor& editor, Work work) {
     } else {
         const KeptRows kept(editor);
         for (int32_t row = 1; row <= rows && isWhole; ++row) {
-            show(row);
+            showRow(editor, row);
+            if (row == shown) giveOwn();
             isWhole = work(row);
         }
     }
-    show(shown);
+    if (showRowAgain(editor)) giveOwn();   // a timer may have read the rows again
     return isWhole;
 }
 

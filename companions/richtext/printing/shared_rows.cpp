@@ -14,10 +14,9 @@ struct Engine {   // functions of companions/presentation/entries/shown_items.cp
     int32_t (*rowCount)(uint32_t handle) = nullptr;
     int32_t (*currentRow)(uint32_t handle) = nullptr;
     int32_t (*shownItem)(uint32_t handle, int32_t row, const char* column, char* out, uint32_t size) = nullptr;
-    uint64_t (*rowId)(uint32_t handle, int32_t row) = nullptr;
-    int32_t (*rowOf)(uint32_t handle, uint64_t id) = nullptr;
+    int32_t (*rowInLetter)(uint32_t handle, HWND letter) = nullptr;
     uint32_t (*changes)(uint32_t handle) = nullptr;
-    void (*showInLetter)(uint32_t handle, HWND letter) = nullptr;
+    int32_t (*showInLetter)(uint32_t handle, HWND letter, int32_t row) = nullptr;
 
     int32_t (*makeLetter)(uint32_t handle) = nullptr;
 
@@ -30,13 +29,12 @@ struct Engine {   // functions of companions/presentation/entries/shown_items.cp
         bind(rowCount, "rsRowCount");
         bind(currentRow, "rsCurrentRow");
         bind(shownItem, "rsShownItem");
-        bind(rowId, "rsShownRowId");
-        bind(rowOf, "rsShownRowOf");
+        bind(rowInLetter, "rsRowInLetter");
         bind(changes, "rsShownChanges");
         bind(showInLetter, "rsShowInLetter");
         bind(makeLetter, "rsMakeRichText");
     }
-    bool isThere() const { return rowCount && currentRow && shownItem && rowId && rowOf && changes && showInLetter; }
+    bool isThere() const { return rowCount && currentRow && shownItem && rowInLetter && changes && showInLetter; }
 };
 
 std::set<std::string> fieldNames(const Document& document) {
@@ -77,10 +75,11 @@ int32_t showRow(Editor& editor, int32_t row) {
     if (count < 0) return 0;   // what it has shown last stays
     const Engine engine;
     row = std::min(std::max(row, 1), count);
-    editor.rows.row = row;
-    const uint64_t id =
-        editor.rows.kept.empty() ? engine.rowId(editor.rows.source, row) : UINT64_MAX - static_cast<uint32_t>(row);
-    const bool onlyChanged = std::exchange(editor.rows.id, id) == id;
+    const int32_t before = std::exchange(editor.rows.row, row);
+    const bool isPrinted = !editor.rows.kept.empty();
+    const bool isSame = isPrinted ? before == row : engine.showInLetter(editor.rows.source, editor.window, row) != 0;
+    if (!isSame && !isPrinted) editor.beginRow();
+    const bool onlyChanged = std::exchange(editor.rows.isFilled, true) && isSame;
     editor.rows.changes = engine.changes(editor.rows.source);
     for (const std::string& name : fieldNames(editor)) {
         std::optional<std::string> found = itemOf(engine, editor, row, name);
@@ -107,7 +106,6 @@ bool shareRows(Editor& editor, uint32_t source) {
     editor.rows = {};
     editor.rows.source = source;
     editor.rows.items = std::move(shown);
-    engine.showInLetter(source, editor.window);
     showRow(editor, std::max(engine.currentRow(source), 1));
     return true;
 }
@@ -118,7 +116,7 @@ int32_t sharedRowCount(const Editor& editor) {
     return editor.rows.source && engine.isThere() ? engine.rowCount(editor.rows.source) : -1;
 }
 
-KeptRows::KeptRows(Editor& editor) : editor_(editor) {
+KeptRows::KeptRows(Editor& editor) : editor_(editor), row_(editor.rows.row) {
     const Engine engine;
     std::vector<SharedRows::Items> all(static_cast<size_t>(std::max(sharedRowCount(editor), 0)));
     const std::set<std::string> names = fieldNames(editor);
@@ -129,11 +127,20 @@ KeptRows::KeptRows(Editor& editor) : editor_(editor) {
     before_ = std::exchange(editor.rows.kept, std::move(all));
 }
 
+KeptRows::~KeptRows() {
+    editor_.rows.kept = std::move(before_);
+    editor_.rows.row = row_;
+    editor_.rows.isFilled = false;
+}
+
 // Others may have come, gone or changed places before it. When it has gone itself, the next one takes its place.
-void showRowAgain(Editor& editor) {
+bool showRowAgain(Editor& editor) {
     const Engine engine;
-    const int32_t row = engine.isThere() ? engine.rowOf(editor.rows.source, editor.rows.id) : 0;
-    showRow(editor, row ? row : editor.rows.row);
+    const int32_t before = editor.rows.row;
+    const bool canMove = engine.isThere() && editor.rows.source && editor.rows.kept.empty();
+    const int32_t now = canMove ? engine.rowInLetter(editor.rows.source, editor.window) : before;
+    showRow(editor, now ? now : before);
+    return now || !before;
 }
 
 std::optional<std::string> dataShown(const Editor& editor, std::string_view name) {

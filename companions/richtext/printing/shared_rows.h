@@ -17,16 +17,17 @@ int32_t sharedRowCount(const Editor& editor);      // -1 where none are shared, 
 class KeptRows {
 public:
     explicit KeptRows(Editor& editor);
-    ~KeptRows() { editor_.rows.kept = std::move(before_); }
+    ~KeptRows();
     KeptRows(const KeptRows&) = delete;
     KeptRows& operator=(const KeptRows&) = delete;
 
 private:
     Editor& editor_;
     std::vector<SharedRows::Items> before_;
+    int32_t row_;   // that was shown
 };
 int32_t showRow(Editor& editor, int32_t row);   // the nearest that there is; 0 without rows, where fields are empty
-void showRowAgain(Editor& editor);              // after new fields have come
+bool showRowAgain(Editor& editor);   // after new fields have come; false when it has gone, and another one is shown
 // In place of the selection. Fields in it show what others of their name do.
 void insertWithRow(Editor& editor, Fragment text);
 void replaceAllWithRow(Editor& editor, const Document& document);
