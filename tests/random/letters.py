@@ -13,7 +13,7 @@ from clerk import Desk, Gone, fewest, key, run
 
 HERE = pathlib.Path(__file__).resolve().parent
 FIELDS = ['name', 'price', 'note']   # the last one is no column
-COMMANDS = 'Big Indent FieldName FieldPrice FieldNote NextRow PriorRow Rename Keep Load Export Replace Header Body Insert'.split()
+COMMANDS = 'Big Indent FieldName FieldPrice FieldNote NextRow PriorRow Rename Reread Keep Load Export Replace Header Body Insert'.split()
 LEFT, RIGHT, HOME, END, BACK, ENTER, DELETE, SHIFT, CONTROL = 37, 39, 36, 35, 8, 13, 46, 16, 17
 
 
@@ -152,7 +152,9 @@ class Letter:
                 self.put(['o', 'e'])
         before = self.row
         self.row = max(0, min(2, before + (name == 'NextRow') - (name == 'PriorRow')))
-        if self.row != before: self.data.update(zip(FIELDS, self.rows[self.row]))
+        if self.row != before:
+            self.data.update(zip(FIELDS, self.rows[self.row]))
+            self.isInField = False
         elif name == 'Rename' and self.row == 0: self.data['name'] = self.rows[0][0]
 
     def step(self, command):

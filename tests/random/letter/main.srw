@@ -29,6 +29,7 @@ public:
    function string NextRow ()
    function string PriorRow ()
    function string Rename ()
+   function string Reread ()
    function string Keep ()
    function string Load ()
    function string Export ()
@@ -83,6 +84,11 @@ public function string PriorRow ()
 end function
 public function string Rename ()
    return String(list.SetItem(1, "name", list.GetItemString(1, "name") + "a"))
+end function
+public function string Reread ()
+   if list.Update() <> 1 then return sqlca.ErrorText
+   commit;
+   return String(list.Retrieve() = 3)
 end function
 public function string Insert ()
    return String(letter.InsertDocument("FOLDER/inserted.rtf", false))
