@@ -428,11 +428,9 @@ void platform::dropInput(uint64_t serial) {
 }
 
 void platform::returnInput(const InputEvent& event) {
-    withinMemory(false, [&] {
-        WaitLock lock;
-        own_queue->input.push_front(event);
-        return own_queue->hasArrivals = true;
-    });
+    WaitLock lock;
+    own_queue->input.push_front(event);
+    own_queue->hasArrivals = true;
 }
 
 void platform::closeQueue() {

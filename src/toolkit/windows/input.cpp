@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/thread.h"
+#include "platform/within_memory.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
 #include "toolkit/messages/dispatching.h"
@@ -130,11 +131,14 @@ bool preparePress(const MouseTarget& target, const MSG& message, uint32_t press)
 // When leaving a field has brought up a question, that has got the release. The window that was pressed gets both.
 void keepRelease(const InputEvent& press) {
     if (thread_state.modifiers & modifierOf(press)) return;
-    InputEvent release = press;
-    release.down = false;
-    release.modifiers = thread_state.modifiers | modifierOf(press);
-    setModifiers(release.modifiers);
-    returnInput(release);
+    withinMemory(false, [&] {
+        InputEvent release = press;
+        release.down = false;
+        release.modifiers = thread_state.modifiers | modifierOf(press);
+        returnInput(release);
+        setModifiers(release.modifiers);
+        return true;
+    });
 }
 
 void noteLeaving(const MouseTarget& target) {
