@@ -145,18 +145,6 @@ HBRUSH patternOf(bool isHalf) {
     return CreatePatternBrush(bitmap);
 }
 
-class WithBrush {
-public:
-    WithBrush(HDC context, HBRUSH brush) : context_(context), before_(SelectObject(context, brush)) {}
-    ~WithBrush() { SelectObject(context_, before_); }
-    WithBrush(const WithBrush&) = delete;
-    WithBrush& operator=(const WithBrush&) = delete;
-
-private:
-    HDC context_;
-    HGDIOBJ before_;
-};
-
 struct Prepared {
     POINT place;   // in the bitmaps
     bool isOpaque;
@@ -184,7 +172,7 @@ Prepared prepare(KZ_BITMAPLIST& list, int32_t index, COLORREF background, COLORR
     if (ground == CLR_NONE || style & ILD_MASK) {
         BitBlt(list.maskContext, spare.x, spare.y, width, height, list.maskContext, own.x, own.y, SRCCOPY);
         if (blends && foreground == CLR_NONE) {
-            const WithBrush with(list.maskContext, brush);
+            const platform::WithObject with(list.maskContext, brush);
             PatBlt(list.maskContext, spare.x, spare.y, width, height, d_or_p);
         }
         if (overlay)
@@ -193,7 +181,7 @@ Prepared prepare(KZ_BITMAPLIST& list, int32_t index, COLORREF background, COLORR
     BitBlt(list.imageContext, spare.x, spare.y, width, height, list.imageContext, own.x, own.y, SRCCOPY);
     if (blends) {
         {
-            const WithBrush with(list.imageContext, brush);
+            const platform::WithObject with(list.imageContext, brush);
             PatBlt(list.imageContext, spare.x, spare.y, width, height, d_without_p);
             if (orBlack(foreground)) {
                 const COLORREF before = SetBkColor(list.imageContext, foreground);

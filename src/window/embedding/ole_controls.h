@@ -44,7 +44,8 @@ int32_t FN_OleDoDragDrop(obThis* session, ob_obinst* instance);
 // was clicked twice.
 bool FN_OleControlMessage(FN_CTLDATA& control, uint32_t message, uintptr_t word, intptr_t value, intptr_t* answer);
 void FN_OleControlUsed(const MSG& message);
-// Before a window closes: documents in it leave, and rows get what was typed in theirs. False when an object refuses; it is asked again, and then closes the window.
+// Before a window closes: documents in it leave, and rows get what was typed in theirs. False when an object refuses; it is
+// asked again, and then closes the window.
 bool FN_OleWindowMayClose(obThis* session, HWND window);
 inline uint32_t closingMessage() {   // sent to all that lies in the window then
     static const uint32_t number = RegisterWindowMessageA("OCM_ActiveXDocClose");
