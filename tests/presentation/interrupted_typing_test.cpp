@@ -111,7 +111,7 @@ public:
         }
     }
 
-    static constexpr int32_t interruptions = 9;
+    static constexpr int32_t interruptions = 10;
     bool interrupt(int32_t how) const {   // false when the person was told that it is no value yet
         switch (how) {
         case 0: save(); break;
@@ -135,6 +135,11 @@ public:
         case 5: engine_.rsRowsDiscard(list_, 1, 1, 0); break;
         case 6: engine_.rsSetItemString(list_, 1, 1, "new"); break;
         case 7: engine_.rsModify(list_, "a.width=60 item.color=255"); break;
+        case 8: {
+            const platform::Unprompted timer(true);
+            SendMessageA(list_, presentation_engine::accept_text, 0, 0);
+            break;
+        }
         default:
             SetWindowPos(list_, 0, 0, 0, 300, 200, SWP_NOZORDER | SWP_NOMOVE);
             SendMessageA(list_, WM_VSCROLL, SB_BOTTOM, 0);
@@ -218,12 +223,12 @@ TEST(InterruptedTyping, GoesOnWithTheNextDate) {
           {"type=date edit.mask='dd.mm.yyyy'", "31122026", "30112026", "2026-11-30"},
           {"type=date edit.mask='dd.mm.yy'", "311226", "1.1.2026", "2026-01-01"}}) {
         const Typist typist(column);
-        for (const int32_t how : {0, 1, 3, 4}) {
+        for (const int32_t how : {0, 1, 3, 4, 8}) {
             typist.enter(nullptr);
             typist.type(first);
             EXPECT_TRUE(typist.interrupt(how));
             typist.type(next);
-            const bool isTakenOver = how != 4;
+            const bool isTakenOver = how < 3;   // by himself
             EXPECT_EQ(typist.leave().first, isTakenOver || *next == '<' ? item : "refused") << column << " " << how;
         }
     }

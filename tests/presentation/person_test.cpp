@@ -471,7 +471,10 @@ TEST(PersonAtARowscape, HasTheRowsThatATimerWantedWhileAScriptAsked) {
 TEST(PersonAtARowscape, StaysInTheRowWhateverATimerDoesToTheRows) {
     const std::string fill = "list.ImportString(\"3~tC~n1~tA~n2~tB\")\n";
     const std::pair<std::string, const char*> cases[] = {
-        {"list.SetFilter(\"id <> 2\")\n list.Filter()\n", "1 A,3 C,"},
+        {"list.SetFilter(\"id <> 2\")\n list.Filter()\n", "1 A,2 Celi,3 C,"},
+        {"list.Reset()\n list.SetFilter(\"id <> 2\")\n " + fill + " list.Filter()\n", "3 C,2 Celi,1 A,"},
+        {"list.SetRow(1)\n list.SetColumn(1)\n list.SetItem(list.GetRow(), 2, \"X\")\n", "1 X,2 Celi,3 C,"},
+        {"list.Modify(\"name.visible=no\")\n", "1 A,2 Celi,3 C,"},
         {"list.DeleteRow(2)\n", "1 A,3 C,"},
         {"list.RowsDiscard(1, 2, BufferMain)\n", "3 C,"},
         {"list.Reset()\n post Fill()\n", "3 C,1 A,2 B,"},

@@ -293,7 +293,8 @@ class Clerk:
     MEANWHILE = [   # in the middle of what is typed
         ['leave', 'return'], ['leave', 'timer Arrive', 'return'], [key('S', 'Control')], ['wheel a 2'], ['wheel a -3'],
         ['timer Tell', key('Return')], ['timer TellAndGoBack', 'timer Forget'], ['timer Ask', key('Escape')],
-        ['timer Warn'], ['timer ReadOther'], ['timer SortAll'], ['timer Arrive'], ['timer Depart'], ['timer Adjust']
+        ['timer Warn'], ['timer ReadOther'], ['timer SortAll'], ['timer Arrive'], ['timer Depart'], ['timer Adjust'],
+        ['timer Save'], ['timer Accept'], ['timer Lead']
     ]
 
     OTHER_WORK = ['HideOne', 'HideOne', 'HideAll', 'Take', 'Discard', 'Carry', 'Refill', 'Share', 'Depart', 'SortAll', 'Arrive']   # of timers, in the rows
@@ -308,6 +309,7 @@ class Clerk:
         self.chosen = set()   # the lists where he has been in a row
         self.written = {}     # what somebody else has made of rows of the first list in the database, since it was read
         self.dismissed = set()   # rows that somebody else has deleted there
+        self.hidden = '0'     # the row that the filter keeps back, unless he types there
         self.steps = []       # the commands of each, and what was entered
 
     def choose(self, now):
@@ -335,6 +337,7 @@ class Clerk:
             at = dice.randint(0, len(commands))
             while dice.random() < .4:
                 commands[at:at] = [each for command in dice.choice([dice.choice(self.MEANWHILE + [[each] for each in self.window.others]), self.reading()]) for each in ('serve', command, 'serve')]
+            if 'timer Lead' in commands and not self.has_typed(commands[:commands.index('timer Lead')]): commands.remove('timer Lead')
             return commands, entered
         if what < .43: return ['serve', *self.reading(), 'serve'], None
         if what < .5: return ['type ' + ''.join(dice.choice('0123456789.,-:/ abDPxyZë') for _ in range(dice.randint(1, 3)))], None
@@ -355,6 +358,8 @@ class Clerk:
         if self.dice.random() < .4: return ['timer ' + self.dice.choice(self.OTHER_WORK) for _ in range(self.dice.choice([1, 1, 2]))]
         away, back = self.dice.choice([([], []), ([], []), ([], []), (['leave'], ['return'])])
         return [*away, *[self.dice.choice(['timer Hire', *self.COLLEAGUES, *self.window.others, *self.window.others]) for _ in range(self.dice.choice([0, 1, 1, 2]))], 'timer ReadAgain', *back]
+
+    def has_typed(self, commands): return any(each[:5] == 'type ' and len(each) > 5 for each in commands)
 
     def place(self, now):
         """The list or field that has the keys, and the row and the column there."""
@@ -380,7 +385,7 @@ class Clerk:
                 if other and not same(self.stored().get(other[0], {}).get(other[1], other[2]), other[2]): written[other[:2]] = other[2]
                 if command in self.COLLEAGUES: was_there = self.stored()
                 if command == 'timer ReadAgain' and self.desk.ask('call Unsaved') == ['0']:
-                    isTyped = any(each[:5] == 'type ' and len(each) > 5 for each in commands[:at])
+                    isTyped = self.has_typed(commands[:at])
                     unread = {**self.written, **written}   # what he is typing over
                     self.written, written = {item: unread[item] if isTyped else None for item in unread if ('a', *item) == self.place(now)}, {}
                 self.desk.do(command, 'serve')
@@ -408,12 +413,13 @@ class Clerk:
 
     def changes(self, before, now):
         told = {tuple(one[1:4]) for one in now.heard if one[0] == 'changed'}
+        self.hidden = ([self.hidden] + [one[1] for one in now.heard if one[0] == 'hidden'])[-1]
         if self.window.is_shared: told |= {('ab'[one == 'a'], *rest) for one, *rest in told}
         stored = self.stored() if any(each in now.heard for each in (['again', 'a'], ['taken'], ['gone'])) else {}   # and even rows may be kept back by the filter
         for name in 'ab':
             if self.was_read(name, now): continue
             for row in before.rows[name]:
-                if row not in now.rows[name] and ['gone'] not in now.heard and ['taken'] not in now.heard and row not in self.dismissed and (row not in stored or int(row) % 2): return f'row {row} of {name} has gone'
+                if row not in now.rows[name] and ['gone'] not in now.heard and ['taken'] not in now.heard and row not in self.dismissed and row != self.hidden and (row not in stored or int(row) % 2): return f'row {row} of {name} has gone'
                 for column, old, new in zip(self.window.columns[name], before.rows[name][row], now.rows[name].get(row, [])):
                     if old == new or (name, row, column) in told or same(stored.get(row, {}).get(column, '?'), new): continue
                     return f'{column} {row} of {name}: {old!r} became {new!r}, and nobody was told'
@@ -426,6 +432,10 @@ class Clerk:
     def stays(self, before, now, commands):
         """Whoever works in a list that is read again stays in his row. When a timer has done so and it has gone, he is in none, wherever the keys are."""
         row, read = before.at['a'][0], now.at['a'][0]
+        others = {each for each in commands if each[:5] == 'timer'}
+        if others == {'timer HideOne'} and commands.count('timer HideOne') == 1 and self.has_typed(commands[:commands.index('timer HideOne')]):
+            place = self.place(before)
+            if place and place[:2] == ('a', self.hidden) == (now.focus, row) and row not in now.rows['a']: return f'{row} was kept back while he typed there'
         isReading = commands == ['click read_it 20 8'] and ['read', 'a'] in now.heard and ['gone'] not in now.heard
         if isReading and row != '0' and 'a' in self.chosen and not self.has_gone('a', before, now) and read != row:
             return f'a: was in {row} when he read it again, and is in {read}'

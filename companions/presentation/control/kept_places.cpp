@@ -132,8 +132,8 @@ KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld) {
 
 Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved) {
     const Place place = find(presentation, kept, his);
-    if (!wereRetrieved || !kept.isHeld) return place;
-    if (place == no_place) return bringBack(kept, *presentation.rows);
+    if (!kept.isHeld) return place;
+    if (place == no_place) return wereRetrieved ? bringBack(kept, *presentation.rows) : place;
     keepShown(*presentation.rows, place, kept.row);
     return place;
 }
@@ -202,8 +202,20 @@ void goBack(Presentation& presentation, bool wereRetrieved) {
 
 void goOn(Presentation& presentation) {
     std::shared_ptr<KeptPlace>& kept = presentation.view.kept;
-    if (kept && !kept->isByPerson) goBack(presentation);
-    if (!platform::isUnprompted()) kept.reset();
+    const bool isUnprompted = platform::isUnprompted();
+    if (kept && !kept->isByPerson && !(isUnprompted && kept->isHeld)) goBack(presentation);
+    if (!isUnprompted) kept.reset();
+}
+
+bool isTypedOn(const Presentation& presentation) {
+    return platform::isUnprompted() && presentation.view.typed && isIn(presentation);
+}
+
+bool leaveField(Presentation& presentation) {
+    if (!isTypedOn(presentation)) return acceptText(presentation) > 0;
+    keepPlace(presentation, presentation.rows->placeOf(presentation.view.row()), false);
+    presentation.view.typed.reset();
+    return true;
 }
 
 }   // namespace presentation

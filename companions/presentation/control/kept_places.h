@@ -3,8 +3,10 @@
 //
 // A script of a timer or a server comes while he types, looks at the row, or answers a question about it. So he goes on with what is half typed
 // and selected, and scripts hear of no other row: they would read once more what stands beside the list, where he may be typing, too. The row in
-// which he works is there also when the database doesn't have it, because it is new or a colleague has deleted it: Update tells of that. When
-// another one has gone none is current until he or a script goes to one, so that neither letters nor buttons concern another one.
+// which he works is there whatever the list is filtered by, and also when the database doesn't have it, because it is new or a colleague has
+// deleted it: Update tells of that. When another one has gone none is current until he or a script goes to one, so that neither letters nor
+// buttons concern another one. Where such a script goes to a row or a field while he types, it is there until it ends; what it takes over of
+// what is half typed stays his, and what is no value yet is no mistake.
 //
 // A script that he has called himself ends what is half typed, and others hear of the row. When it takes rows out he goes on with the next one.
 // When it fills the list anew without his row, that begins at its first one, and he is in no field there, unless these are other rows, such as
@@ -40,7 +42,9 @@ struct KeptPlace : KeptRow {
 };
 void keepPlace(Presentation& presentation, Place place, bool areReset);   // of the current row, before it goes
 void goBack(Presentation& presentation, bool wereRetrieved = false);      // also in others that share the rows
-void goOn(Presentation& presentation);               // somebody goes to a row or a field: nothing leads him back then
+void goOn(Presentation& presentation);              // somebody goes to a row or a field: nothing leads him back then
+bool isTypedOn(const Presentation& presentation);   // the script that runs has interrupted somebody who types there
+bool leaveField(Presentation& presentation);   // what is typed is taken over, or typed on when the script has ended
 int32_t waitsOf(const Presentation& presentation);   // of its scripts within each other, such as for boxes
 
 // A list with these rows one of whose events has a script that runs now, and may be asking about the row whose number it knows. What a timer

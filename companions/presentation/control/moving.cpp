@@ -80,10 +80,13 @@ int32_t acceptText(Presentation& presentation) {
     const Held held = presentation.shared_from_this();
     const Place place = presentation.rows->placeOf(view.row());
     const uint32_t column = view.column;
+    const bool isInterrupted = isTypedOn(presentation);
+    if (isInterrupted && !view.typed->before) view.typed->before = textToEdit(presentation, place, column);
     view.isAccepting = true;
     std::string message;
     const Entered entered = enterText(presentation, place, column, *view.typed, message);
     view.isAccepting = false;
+    if (isInterrupted && view.typed) return entered == Entered::refused ? -1 : 1;
     // Where a script has moved the keys meanwhile, the field follows.
     if (view.window && !hasKeys(presentation)) PostMessageA(view.window, accept_message, 0, 0);
     const bool isEnding = presentation.session && presentation.session->halt;   // nothing keeps its windows open
@@ -129,8 +132,8 @@ int32_t acceptTextOfAll(Presentation& presentation) {
         const bool isOther = i > 0;
         if (isOther && (all[i]->rows != presentation.rows || all[i]->view.isAccepting)) continue;   // its script saves
         const HWND window = all[i]->view.window;
-        const bool canBeMended =
-            !isOther || !window || IsWindowVisible(window);   // else nobody would learn why nothing is saved
+        // Else nobody would learn why nothing is saved, or he is just about to finish it.
+        const bool canBeMended = (!isOther || !window || IsWindowVisible(window)) && !isTypedOn(*all[i]);
         if (acceptText(*all[i]) < 0 && canBeMended) return -1;
     }
     return 1;
@@ -155,7 +158,8 @@ HWND fieldWindow(const Presentation& presentation) {
 }
 
 HWND textWindow(const Presentation& presentation) {
-    return presentation.control ? static_cast<const Field&>(*presentation.control).textWindow() : 0;
+    const bool isElsewhere = presentation.view.kept != nullptr;   // the field waits until the script has ended
+    return presentation.control && !isElsewhere ? static_cast<const Field&>(*presentation.control).textWindow() : 0;
 }
 
 std::string typedIn(Presentation& presentation) {
@@ -214,7 +218,7 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint
         return 1;
     }
     const Place place = presentation.rows->placeOf(row);
-    if (acceptText(presentation) < 0) return -1;
+    if (!leaveField(presentation)) return -1;
     if (notify(presentation, Event::row_changing, {view.row(), row}) == stop) return -1;
     row = presentation.rows->rowOf(place);   // it may have moved, or gone
     if (!row) return -1;
@@ -248,7 +252,7 @@ int32_t goToColumn(Presentation& presentation, uint32_t column) {
     if (!view.row() && view.rowInPlace()) return goTo(presentation, view.rowInPlace(), column);
     if (column == view.column) return 1;
     const Held held = presentation.shared_from_this();
-    if (acceptText(presentation) < 0) return -1;
+    if (!leaveField(presentation)) return -1;
     if (column > presentation.description.columnCount()) return -1;
     view.column = column;
     view.repaint();

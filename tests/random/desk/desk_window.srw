@@ -181,6 +181,9 @@ public:
    function string SortAll ()
    function string Arrive ()
    function string Depart ()
+   function string Save ()
+   function string Accept ()
+   function string Lead ()
    function string HideOne ()
    function string HideAll ()
    function boolean Takes ()
@@ -484,11 +487,31 @@ public function string Depart ()
    a.DeleteRow(1)
    return ""
 end function
-// The row where somebody is goes, or comes again, and all of them go and come.
+public function string Save ()
+   Keep()
+   return ""
+end function
+public function string Accept ()
+   a.AcceptText()
+   b.AcceptText()
+   return ""
+end function
+// Works in the first row and comes back to nothing: whoever types in another one is there again.
+public function string Lead ()
+   if ClassName(GetFocus()) <> "a" or a.GetRow() = 0 then return ""
+   Hear("worked|a")
+   a.SetRow(1)
+   a.SetColumn(1)
+   return ""
+end function
+// The row where somebody is goes, unless he types there, or comes again, and all of them go and come.
 public function string HideOne ()
+   long id
    if a.GetRow() = 0 and a.FilteredCount() = 0 then return ""
+   if a.FilteredCount() = 0 then id = a.GetItemNumber(a.GetRow(), "id")
    Hear("taken")
-   if a.FilteredCount() > 0 then a.SetFilter("") else a.SetFilter("id <> " + String(a.GetItemNumber(a.GetRow(), "id")))
+   Hear("hidden|" + String(id))
+   if id = 0 then a.SetFilter("") else a.SetFilter("id <> " + String(id))
    a.Filter()
    return ""
 end function
