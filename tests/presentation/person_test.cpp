@@ -518,6 +518,23 @@ TEST(PersonAtARowscape, StaysInTheRowWhateverATimerDoesToTheRows) {
     }
 }
 
+TEST(PersonAtARowscape, ChoosesFromAnOpenListWhateverATimerFilters) {
+    Application application(
+        windowWith("rowscape(processing=grid) column(name=id edit.displayonly=yes) "
+                   "column(name=state value(show=Due data=O) value(show=Paid data=P))",
+                   "event Open ()\n list.Reset()\n list.ImportString(\"1~tO~n2~tO\")\n"
+                   " list.SetColumn(2)\n list.SetFocus()\nend event\n"
+                   "event Timer ()\n list.SetFilter(\"id = '2'\")\n list.Filter()\nend event\n"));
+    application.run({[&] {
+        press({VK_F1 + 3, VK_DOWN});
+        PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+        serveMessages();
+        press({VK_RETURN});
+        EXPECT_EQ(application.call("main", "Name"), "P");
+        close(application);
+    }});
+}
+
 // A colleague deletes the row that he has chosen: what a button does then concerns no other one, wherever the keys are, until somebody goes there.
 // What nobody has chosen, such as on a board on the wall, begins at its first row as ever.
 TEST(PersonAtARowscape, IsInNoRowWhenATimerHasTakenHis) {

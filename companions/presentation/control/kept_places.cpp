@@ -39,6 +39,11 @@ bool isIn(const Presentation& presentation) {   // a field, or he comes back to 
     return hasKeys(presentation) || fieldWindow(presentation);
 }
 
+bool isTyping(const Presentation& presentation) {   // or choosing
+    const auto* const field = static_cast<const Field*>(presentation.control.get());
+    return isIn(presentation) && (presentation.view.typed || (field && field->isChoosing()));
+}
+
 // In `KeptPlace::was`.
 constexpr uint32_t his = 1, beside = 2;
 
@@ -174,7 +179,7 @@ void keepPlace(Presentation& presentation, Place place, bool areReset) {
                                                           isByPerson});
         if (!isByPerson) {
             view.kept->typed = view.typed;
-            view.kept->isHeld = view.typed || (isNewRow && isIn(presentation));
+            view.kept->isHeld = isTyping(presentation) || (isNewRow && isIn(presentation));
         }
     }
     if (!areReset) return;
@@ -208,7 +213,7 @@ void goOn(Presentation& presentation) {
 }
 
 bool isTypedOn(const Presentation& presentation) {
-    return platform::isUnprompted() && presentation.view.typed && isIn(presentation);
+    return platform::isUnprompted() && isTyping(presentation);
 }
 
 bool leaveField(Presentation& presentation) {
