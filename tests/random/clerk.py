@@ -337,7 +337,7 @@ class Clerk:
             at = dice.randint(0, len(commands))
             while dice.random() < .4:
                 commands[at:at] = [each for command in dice.choice([dice.choice(self.MEANWHILE + [[each] for each in self.window.others]), self.reading()]) for each in ('serve', command, 'serve')]
-            if 'timer Lead' in commands and not self.has_typed(commands[:commands.index('timer Lead')]): commands.remove('timer Lead')
+            if 'timer Lead' in commands and not self.is_typing(commands, 'timer Lead'): commands.remove('timer Lead')
             return commands, entered
         if what < .43: return ['serve', *self.reading(), 'serve'], None
         if what < .5: return ['type ' + ''.join(dice.choice('0123456789.,-:/ abDPxyZë') for _ in range(dice.randint(1, 3)))], None
@@ -360,6 +360,11 @@ class Clerk:
         return [*away, *[self.dice.choice(['timer Hire', *self.COLLEAGUES, *self.window.others, *self.window.others]) for _ in range(self.dice.choice([0, 1, 1, 2]))], 'timer ReadAgain', *back]
 
     def has_typed(self, commands): return any(each[:5] == 'type ' and len(each) > 5 for each in commands)
+
+    def is_typing(self, commands, timer):   # and hasn't saved it by a key
+        before = commands[:commands.index(timer)]
+        saved = [at for at, each in enumerate(before) if each == key('S', 'Control')]
+        return self.has_typed(before[saved[-1] if saved else 0:])
 
     def place(self, now):
         """The list or field that has the keys, and the row and the column there."""
@@ -433,7 +438,7 @@ class Clerk:
         """Whoever works in a list that is read again stays in his row. When a timer has done so and it has gone, he is in none, wherever the keys are."""
         row, read = before.at['a'][0], now.at['a'][0]
         others = {each for each in commands if each[:5] == 'timer'}
-        if others == {'timer HideOne'} and commands.count('timer HideOne') == 1 and self.has_typed(commands[:commands.index('timer HideOne')]):
+        if others == {'timer HideOne'} and commands.count('timer HideOne') == 1 and self.is_typing(commands, 'timer HideOne'):
             place = self.place(before)
             if place and place[:2] == ('a', self.hidden) == (now.focus, row) and row not in now.rows['a']: return f'{row} was kept back while he typed there'
         isReading = commands == ['click read_it 20 8'] and ['read', 'a'] in now.heard and ['gone'] not in now.heard
