@@ -53,6 +53,8 @@ event SqlSending ()
          if beside.Update() <> 1 then return 1
          beside.DeleteRow(1)
          if beside.Update() <> 1 then return 1
+      when 19
+         SetItem(row, 2, "signed")
       else
          return Answer
       end case
@@ -690,6 +692,11 @@ TEST_F(DatabaseRows, TellWhatTheyDo) {
                  "t;\n" +
                  result,
              "102own"},
+            {ready + "store.SetItem(2, 6, \"sent\")\n store.SetFilter(\"id = 1\")\n store.Filter()\n" +
+                 answering("SqlSending", 1, 19) +
+                 "store.Update()\n commit using t;\n return String(store.ModifiedCount()) + String(other.Retrieve()) + "
+                 "other.GetItemString(2, 2)",
+             "03signed"},
             {ready + changes + answering("UpdateStart", 0, 1) + result, "-123Ännchen"},
             {ready + "store.SetItem(2, 6, \"\")\n store.Update()\n return store.Heard",   // the first one has it
              "[true2 update orders set state = '' where id = 2 and state = " + same("'open'") + "] DbError truetrue2 "},

@@ -3,6 +3,7 @@
 #include "rows/items.h"
 #include "class_fields.h"
 #include "conversion.h"
+#include "database/access.h"
 #include "entries/entries.h"
 #include "expressions/computed_parts.h"
 
@@ -57,7 +58,10 @@ PRESENTATION_FUNCTION(RS_GetItemDateTime, type_datetime) {
 PRESENTATION_FUNCTION(RS_SetItem, type_long) {   // (row, column, value): the value may be null
     const uint32_t row = call.row(), column = call.column();
     const Value value = valueOf(session, call.cellWithText());
-    return giveDone(session, setItem(*call, call->rows->placeOf(row), column, value));
+    const DatabaseState& state = databaseState(*call);
+    const bool isBeingSent = state.isAnnouncing && row == state.sent.row;   // a filter may keep it back
+    const Place place = call->rows->placeOf(row, isBeingSent ? state.sent.buffer : Buffer::main);
+    return giveDone(session, setItem(*call, place, column, value));
 }
 
 // ---- states. Column 0 is the row itself
