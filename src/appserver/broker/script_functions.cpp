@@ -46,20 +46,9 @@ ScriptBroker* current(obThis* session) {   // null for an object that has none
 
 // Settings such as "ORBNameServiceURL=iiop://h:9000", with commas between them.
 std::unique_ptr<Broker> open(const char* options) {
-    struct Properties {
-        ~Properties() {
-            if (list && arguments) list->FreeOrbArgs(arguments);
-            if (list) list->deleteThis(1);
-        }
-        SMI_PROPERTY_LIST* list = makePropertyList();
-        char** arguments = nullptr;
-    } properties;
-    int32_t count = 0;
-    if (options) {
-        made(properties.list)->SetOptionsProperty("__RawInitString", options);
-        properties.list->BuildOrbArgs(&count, &properties.arguments);
-    }
-    return std::make_unique<Broker>(count, properties.arguments);
+    SMI_PROPERTY_LIST properties;
+    if (options) properties.SetOptionsProperty("__RawInitString", options);
+    return std::make_unique<Broker>(properties.brokerArguments());
 }
 
 int32_t find(obThis* session, const ScriptBroker& from, const char* text, const char* className, ob_obinst** out) {
@@ -69,7 +58,7 @@ int32_t find(obThis* session, const ScriptBroker& from, const char* text, const 
     platform::Counted<CorvConnection> connection;
     platform::Counted<CorvClientSession> link;
     if (CorvConnection_Create(own, connection.out(), link.out(), calledObject(session)) < 0) return without_connection;
-    connection->SetProperty(property_driver, "corvane");
+    connection->settings()->properties.SetProperty(property_driver, "corvane");
     Reference found;
     corvane::guarded([&] {
         found = from.broker->find(text);

@@ -1,9 +1,12 @@
 // The object request broker as one caller has set it.
 //
-//     const Broker broker(count, arguments);
+//     const Broker broker({"-ORBNameServiceURL", "iiop://names.example:9000"});
 //     const Reference found = broker.find("iiop://shop.example:9000");
 
 #pragma once
+
+#include <string>
+#include <vector>
 
 #include "appserver/client_library/stub_call.h"
 
@@ -11,9 +14,11 @@ namespace corvane {
 
 class Broker {
 public:
-    explicit Broker(int32_t argumentCount = 0, char** arguments = nullptr) {   // throws
+    explicit Broker(std::vector<std::string> arguments = {}) {   // throws
+        std::vector<char*> texts;
+        for (std::string& argument : arguments) texts.push_back(argument.data());
         int32_t status = corv_ok;
-        orb_ = library().new_CorvORB(&status, argumentCount, arguments);
+        orb_ = library().new_CorvORB(&status, static_cast<int32_t>(texts.size()), texts.data());
         if (!orb_ && status == corv_ok) status = corv_no_memory;
         corba_raise_system_exception(status);
     }

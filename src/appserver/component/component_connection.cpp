@@ -8,15 +8,10 @@ namespace {
 
 using platform::Counted;
 
-CorvConnection* makeConnection(ob_session_object* session) {
-    const Counted settings(makeConnectObject(session, nullptr));
-    return settings ? makeCorvConnection(session, settings.get(), nullptr, nullptr) : nullptr;
-}
-
 class ComponentConnection final : public corvane::CallLink<ComponentConnection, CorvSessionLink> {
 public:
     ComponentConnection(ob_session_object* session, const char* packageName)
-        : CallLink(session, makeConnection(session)), session_(session), packageName_(packageName) {}
+        : CallLink(session, makeCorvConnection(session)), session_(session), packageName_(packageName) {}
     ~ComponentConnection() {   // before the session goes
         calls_ = {};
         connection_ = {};

@@ -36,7 +36,7 @@ public:
         return S_OK;
     }
     HRESULT getTraceOptions(TraceOptions** out) final {
-        *out = connection_->getTrace();
+        *out = connection_->settings()->trace.get();
         return S_OK;
     }
 

@@ -90,20 +90,12 @@ private:
     // What the location names, for a broker with the connection's settings. A server that takes the connection and then says nothing must
     // not hold up the script. A secured one may have a person asked for a PIN meanwhile, and nobody knows how long that takes.
     Reference find(const char* location) {
-        struct Given {
-            explicit Given(CorvConnection* connection) : owner(connection) { owner->BuildOrbArgs(&count, &texts); }
-            ~Given() { owner->FreeOrbArgs(texts); }
-            CorvConnection* owner;
-            int32_t count = 0;
-            char** texts = nullptr;
-        } const given(connection_.get());
-        char patience[] = "-ORBclientCallTimeOutPeriod 4500";
-        std::vector<char*> arguments;
-        if (isPlain(location)) arguments.push_back(patience);
-        arguments.insert(arguments.end(), given.texts,
-                         given.texts + given.count);   // what the script has set comes last, and holds
-        arguments.push_back(nullptr);
-        return corvane::Broker(static_cast<int32_t>(arguments.size() - 1), arguments.data()).find(location);
+        std::vector<std::string> arguments;
+        if (isPlain(location)) arguments.push_back("-ORBclientCallTimeOutPeriod 4500");
+        // What the script has set comes last, and holds.
+        for (std::string& given : connection_->settings()->properties.brokerArguments())
+            arguments.push_back(std::move(given));
+        return corvane::Broker(std::move(arguments)).find(location);
     }
 
     Reference session_;   // of the server's session manager; null for one that is connected to nobody

@@ -24,7 +24,6 @@ using corvane::Reference;
 namespace {
 
 constexpr char property_home[] = "EJBHome";
-constexpr int32_t trace_error = 26308;
 // They stand in the texts of errors, so that a report leads to the place.
 enum Place {
     at_disconnect = 1607,
@@ -47,24 +46,12 @@ bool endsWithHome(const std::string& className) {
 
 class Connection final : public OpenedConnection<platform::CountedObject<Connection, CorvConnection>> {
 public:
-    Connection(ob_session_object* session, DKZ_CONNECT_OBJECT* settings, ob_obinst* scriptInstance, ob_obinst* owner)
-        : OpenedConnection(settings, scriptInstance, 0), own_(session), owner_(session->getSession(), owner) {}
+    Connection(ob_session_object* session, IDkzConnection* opener, ob_obinst* scriptInstance, ob_obinst* owner)
+        : OpenedConnection(opener, scriptInstance, 0), own_(session), owner_(session->getSession(), owner) {}
 
     HRESULT QueryInterface(const GUID&, void** out) override {
         *out = nullptr;
         return E_NOINTERFACE;
-    }
-
-    // ---- the last error is the connection object's, too
-
-    HRESULT GetErrorNumber(int32_t* out) override { return settings_->GetErrorNumber(out); }
-    HRESULT GetErrorText(const char** out) override { return settings_->GetErrorText(out); }
-    HRESULT SetErrorV(HRESULT code, va_list arguments) override {
-        SMI_ERROR_INFO* error = settings_->errorInfo();
-        error->setV(code, arguments);
-        const char* text = error->text();
-        if (code < 0 && text) getTrace()->TraceMessage(trace_always, trace_error, nearAddress(this), text, code);
-        return S_OK;
     }
 
     // ---- operations
@@ -90,7 +77,6 @@ public:
     // ---- for its session and for calls
 
     ob_session_object* getSession() override { return own_; }
-    TraceOptions* getTrace() override { return settings_->traceOptions(); }
     CorvClientSession* getClientSession() override { return clientSession_; }
     void sessionEnds(CorvClientSession* session) override {
         if (clientSession_ == session) clientSession_ = nullptr;
@@ -128,20 +114,18 @@ private:
     // Scripts know all reasons by one number. A person needs the text: a wrong password is none of a server that isn't there.
     HRESULT failToConnect(HRESULT reason, const char* what) {
         fail(reason, what);
-        const char* text = settings_->errorInfo()->text();
+        const char* text = settings_->errors.text();
         std::string told = text ? text : "";
         if (const char* const why = reason == smi_not_connected ? refusal() : nullptr)
             told += std::string(" Its secured connection has failed: ") + why;
         RT_ERROR_STRUCT error = {};
         error.number = static_cast<int16_t>(errorNumberOf(smi_not_connected));
         error.text = told.data();
-        settings_->errorInfo()->set(error);
+        settings_->errors.set(error);
         return smi_not_connected;
     }
     const char* setting(const char* name) const {   // null when it isn't set
-        const char* value = nullptr;
-        settings_->GetProperty(name, &value);
-        return value;
+        return settings_->properties.GetProperty(name, nullptr);
     }
     HRESULT missing(const char* name) {
         fail(smi_property_missing, name, HRESULT{smi_property_missing});
@@ -295,30 +279,29 @@ HRESULT Connection::raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t* again, OB_D
 }
 
 // Found as soon as the library is loaded: the pointer is there before any code runs.
-[[maybe_unused]] const auto offered = makeAppServerConnection =
-    [](ob_session_object* session, DKZ_CONNECT_OBJECT* settings, ob_obinst* scriptInstance) -> IDkzConnection* {
-    return makeCorvConnection(session, settings, scriptInstance, nullptr);
+[[maybe_unused]] const auto offered = makeAppServerConnection = [](ob_session_object* session, IDkzConnection* opener,
+                                                                   ob_obinst* scriptInstance) -> IDkzConnection* {
+    return new (std::nothrow) Connection(session, opener, scriptInstance, nullptr);
 };
 
 }   // namespace
 
-CorvConnection* makeCorvConnection(ob_session_object* session, DKZ_CONNECT_OBJECT* settings, ob_obinst* scriptInstance,
-                                   ob_obinst* owner) {
-    return new (std::nothrow) Connection(session, settings, scriptInstance, owner);
+CorvConnection* makeCorvConnection(ob_session_object* session) {
+    return withinMemory(static_cast<CorvConnection*>(nullptr),
+                        [&] { return new Connection(session, nullptr, nullptr, nullptr); });
 }
 
 HRESULT CorvConnection_Create(ob_session_object* session, CorvConnection** out, CorvClientSession** outSession,
                               ob_obinst* owner) {
     *out = nullptr;
     *outSession = nullptr;
-    const platform::Counted<DKZ_CONNECT_OBJECT> settings(makeConnectObject(session, nullptr));
-    if (!settings) return E_FAIL;
-    platform::Counted<Connection> connection(new (std::nothrow) Connection(session, settings.get(), nullptr, owner));
-    if (!connection) return E_FAIL;
-    platform::Counted<CorvClientSession> made(makeClientSession(connection.get()));
-    if (!made) return E_FAIL;
-    connection->useSession(made.get());
-    *outSession = made.detach();
-    *out = connection.detach();
-    return S_OK;
+    return withinMemory([&] {
+        platform::Counted<Connection> connection(new Connection(session, nullptr, nullptr, owner));
+        platform::Counted<CorvClientSession> made(makeClientSession(connection.get()));
+        if (!made) return E_FAIL;
+        connection->useSession(made.get());
+        *outSession = made.detach();
+        *out = connection.detach();
+        return S_OK;
+    });
 }

@@ -1,7 +1,7 @@
 // The connection to an application server: what stands behind a script's `Connection` whose driver is "Corvane".
 //
-// Its settings, its error record and its script's object belong to the connection object that made it (distrib/connections). Some are
-// made without a script's `Connection`: for the broker's object, for questions of secured connections, and for hosted components.
+// It shares its settings with the connection object that made it (distrib/connections). Some are made without a script's `Connection`: for
+// the broker's object, for questions of secured connections, and for hosted components.
 
 #pragma once
 
@@ -15,7 +15,6 @@ struct CorvConnection : IDkzConnection {
     int32_t requestMode = 0;   // 0: whoever calls waits for the reply
 
     virtual ob_session_object* getSession() = 0;
-    virtual TraceOptions* getTrace() = 0;
     virtual CorvClientSession* getClientSession() = 0;   // null while it isn't connected
     virtual void sessionEnds(CorvClientSession* session) = 0;
     virtual HRESULT executeRequest(ob_request* request) = 0;
@@ -28,10 +27,9 @@ protected:
     ~CorvConnection() = default;
 };
 
-// Without a reference; null without memory. The script's `Connection` and the owner, an object of the broker's class, may be null.
-CorvConnection* makeCorvConnection(ob_session_object* session, DKZ_CONNECT_OBJECT* settings, ob_obinst* scriptInstance,
-                                   ob_obinst* owner);
-// One that is connected to nobody, for proxies of references that were had elsewhere. Each with one reference.
+CorvConnection* makeCorvConnection(ob_session_object* session);   // without a reference; null without memory
+// One that is connected to nobody, for proxies of references that were had elsewhere. Each with one reference. The owner, an object of the
+// broker's class, may be null.
 HRESULT CorvConnection_Create(ob_session_object* session, CorvConnection** out, CorvClientSession** outSession,
                               ob_obinst* owner);
 

@@ -140,7 +140,7 @@ ob_obinst* makeProxy(ob_session_object* host, const SSLSessionInfo& info) {
     Counted<CorvConnection> connection;
     Counted<CorvClientSession> client;
     if (CorvConnection_Create(host, connection.out(), client.out(), nullptr) < 0) return nullptr;
-    connection->SetProperty(property_driver, "corvane");
+    connection->settings()->properties.SetProperty(property_driver, "corvane");
     connection->requestMode = 0;
     ob_obinst* made = nullptr;
     client->makeProxy(SSLSessionInfo(info).detach(), "CORBAObject", "CORBAObject", &made);

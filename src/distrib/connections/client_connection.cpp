@@ -37,8 +37,8 @@ constexpr uint32_t no_id = UINT32_MAX;
 
 class ClientConnection final : public OpenedConnection<ConnectionBase> {
 public:
-    ClientConnection(ob_session_object* session, DKZ_CONNECT_OBJECT* settings, ob_obinst* scriptInstance)
-        : OpenedConnection(settings, scriptInstance, session) {}
+    ClientConnection(ob_session_object* session, IDkzConnection* opener, ob_obinst* scriptInstance)
+        : OpenedConnection(opener, scriptInstance, session) {}
     ~ClientConnection() override {
         endRemoteSession();
         endTransport();
@@ -53,8 +53,7 @@ public:
         SessionService* service = result >= 0 ? sessionServiceOf(made.get()) : nullptr;
         if (!service) return result < 0 ? result : E_OUTOFMEMORY;
         endTransport();
-        made->SetOwnerState(settings_->errorInfo(), settings_->properties(), settings_->traceOptions(),
-                            settings_.get());
+        made->useSettings(settings_);
         service->UseSession(session_);
         service->SetOwner(this);
         transport_ = made;
@@ -65,21 +64,6 @@ public:
     HRESULT QueryInterface(const GUID& id, void** out) override {
         *out = id == IID_dkz_client_connection ? static_cast<DKZ_Connection*>(this) : nullptr;
         return *out ? S_OK : E_NOINTERFACE;   // not counted
-    }
-
-    // ---- the last error is the transport's, whose record is the connection object's
-
-    HRESULT GetErrorNumber(int32_t* out) override {
-        *out = static_cast<int32_t>(transport_->GetErrorNumber());
-        return S_OK;
-    }
-    HRESULT GetErrorText(const char** out) override {
-        *out = transport_->GetErrorText();
-        return S_OK;
-    }
-    HRESULT SetErrorV(HRESULT code, va_list arguments) override {
-        transport_->SetErrorV(code, arguments);
-        return S_OK;
     }
 
     HRESULT HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE* result, int32_t raise) override;
@@ -445,9 +429,8 @@ HRESULT ClientConnection::CreateInstanceFromProxy(ob_obinst* proxy) {
 
 }   // namespace
 
-DKZ_Connection* makeClientConnection(ob_session_object* session, DKZ_CONNECT_OBJECT* settings,
-                                     ob_obinst* scriptInstance) {
-    auto* made = new (std::nothrow) ClientConnection(session, settings, scriptInstance);
+DKZ_Connection* makeClientConnection(ob_session_object* session, IDkzConnection* opener, ob_obinst* scriptInstance) {
+    auto* made = new (std::nothrow) ClientConnection(session, opener, scriptInstance);
     if (!made || made->makeTransport() >= 0) return made;
     delete made;
     return nullptr;

@@ -20,68 +20,22 @@ bool isOneOf(const char* name, std::initializer_list<const char*> names) {
     return false;
 }
 
-class ConnectObject final : public platform::CountedObject<ConnectObject, DKZ_CONNECT_OBJECT> {
+class ConnectObject final : public platform::CountedObject<ConnectObject, IDkzConnection> {
 public:
     ConnectObject(ob_session_object* session, ob_obinst* scriptInstance)
-        : CountedObject(0), session_(session), scriptInstance_(scriptInstance), properties_(makePropertyList()) {
-        trace_ = platform::Counted<TraceOptions>(makeTraceOptions());
-    }
-    ~ConnectObject() {
-        if (properties_) properties_->deleteThis(1);
-    }
-    bool isComplete() const { return properties_ && trace_; }
+        : CountedObject(0), session_(session), scriptInstance_(scriptInstance) {}
 
     HRESULT QueryInterface(const GUID&, void** out) override {
         *out = nullptr;
         return E_NOINTERFACE;
     }
 
-    // ---- settings, traces, the last error
-
-    HRESULT SetProperty(const char* name, const char* value) override { return properties_->SetProperty(name, value); }
-    HRESULT SetOptionsProperty(const char* name, const char* value) override {
-        return properties_->SetOptionsProperty(name, value);
-    }
-    HRESULT GetProperty(const char* name, const char** out) override {
-        *out = properties_->GetProperty(name, nullptr);
-        return S_OK;
-    }
-    HRESULT GetLongProperty(const char* name, int32_t* out) override { return GetLongPropertyDefault(name, 0, out); }
-    HRESULT GetLongPropertyDefault(const char* name, int32_t otherwise, int32_t* out) override {
-        *out = properties_->GetLongProperty(name, otherwise);
-        return S_OK;
-    }
-    HRESULT BuildOrbArgs(int32_t* count, char*** out) override { return properties_->BuildOrbArgs(count, out); }
-    HRESULT FreeOrbArgs(char** vector) override { return properties_->FreeOrbArgs(vector); }
-    HRESULT SetTraceOptionText(const char* text) override { return trace_->SetOptions(text); }
-    HRESULT GetTraceOptionText(const char** out) override {
-        *out = trace_->GetOptions();
-        return S_OK;
-    }
-    HRESULT GetErrorNumber(int32_t* out) override {
-        *out = static_cast<int32_t>(error_.number());
-        return S_OK;
-    }
-    HRESULT GetErrorText(const char** out) override {
-        *out = error_.text();
-        return S_OK;
-    }
-    HRESULT SetErrorV(HRESULT code, va_list arguments) override {
-        error_.setV(code, arguments);
-        if (code < 0)
-            trace_->TraceMessage(trace_always, trace_error, nearAddress(this), error_.text() ? error_.text() : "",
-                                 code);
-        return S_OK;
-    }
-
-    SMI_PROPERTY_LIST* properties() override { return properties_; }
-    SMI_ERROR_INFO* errorInfo() override { return &error_; }
-    TraceOptions* traceOptions() override { return trace_.get(); }
+    const transport::SharedSettings& settings() override { return settings_; }
 
     // ---- connecting
 
     HRESULT Connect() override {
-        const char* driver = properties_->GetProperty(property_driver, nullptr);
+        const char* driver = settings_->properties.GetProperty(property_driver, nullptr);
         if (isOneOf(driver, {"CORBA"})) return S_OK;   // such objects come from a broker, without a connection
         platform::Counted<IDkzConnection> made;
         if (!isOneOf(driver, {"Corvane", "Corvane_DKZ"}))
@@ -125,18 +79,24 @@ private:
 
     ob_session_object* session_;
     ob_obinst* scriptInstance_;   // which ends this object, or the one that holds it
-    SMI_PROPERTY_LIST* properties_;
-    SMI_ERROR_INFO error_;
-    platform::Counted<TraceOptions> trace_;
+    const transport::SharedSettings settings_ = std::make_shared<transport::Settings>();
 };
 
 }   // namespace
 
 MakeServerConnection* makeAppServerConnection = nullptr;
 
-DKZ_CONNECT_OBJECT* makeConnectObject(ob_session_object* session, ob_obinst* scriptInstance) {
-    auto* made = new (std::nothrow) ConnectObject(session, scriptInstance);
-    if (!made || made->isComplete()) return made;
-    delete made;
-    return nullptr;
+HRESULT IDkzConnection::SetError(HRESULT code, ...) {
+    transport::Settings& own = *settings();
+    va_list arguments;
+    va_start(arguments, code);
+    own.errors.setV(code, arguments);
+    va_end(arguments);
+    const char* text = own.errors.text();
+    if (code < 0) own.trace->TraceMessage(trace_always, trace_error, nearAddress(this), text ? text : "", code);
+    return S_OK;
+}
+
+IDkzConnection* makeConnectObject(ob_session_object* session, ob_obinst* scriptInstance) {
+    return new ConnectObject(session, scriptInstance);
 }

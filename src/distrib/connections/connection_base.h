@@ -85,13 +85,10 @@ protected:
     // The last error, as it is now: a thread of the transport may replace it at any time.
     struct LastError : errors::CopiedError {
         explicit LastError(SMI_CONNECTION* transport) : CopiedError(infoOf(transport)) {}
-        void restore(SMI_CONNECTION* transport) {
-            const RT_ERROR_STRUCT error = record(nullptr);
-            transport->SetErrorInfo(&error);
-        }
+        void restore(SMI_CONNECTION* transport) { transport->settings()->errors.set(record(nullptr)); }
         static RT_ERROR_STRUCT infoOf(SMI_CONNECTION* transport) {
             RT_ERROR_STRUCT error = {};
-            transport->GetErrorInfo(&error);
+            transport->settings()->errors.getInfo(&error);
             return error;
         }
     };

@@ -46,6 +46,5 @@ protected:
 };
 
 // Both without a reference; null when there is no memory.
-DKZ_Connection* makeClientConnection(ob_session_object* session, DKZ_CONNECT_OBJECT* settings,
-                                     ob_obinst* scriptInstance);
+DKZ_Connection* makeClientConnection(ob_session_object* session, IDkzConnection* opener, ob_obinst* scriptInstance);
 DKZ_Connection* makeServerConnection(ob_session_object* session, SMI_CONNECTION* connection, uint32_t clientSession);

@@ -7,7 +7,6 @@
 #include <new>
 
 #include "distrib/connections/distributed_listener.h"
-#include "distrib/connections/endpoint_settings.h"
 #include "distrib/connections/session_service.h"
 #include "distrib/connections/traced_object.h"
 #include "distrib/transport/service_manager.h"
@@ -27,17 +26,13 @@ public:
     int32_t isSynchronous() override { return 0; }
 };
 
-class ListenerBase : public TracedObject<DKZ_LISTENER> {
-protected:
-    ListenerBase() : TracedObject("DKZ_LISTENER") {}
-};
-
-class Listener final : public EndpointSettings<ListenerBase> {
+class Listener final : public TracedObject<DKZ_LISTENER> {
 public:
     Listener(ob_session_object* session, SMI_SERVICE_MANAGER* manager, SMI_LISTENER* transport)
-        : session_(session), manager_(manager), transport_(transport) {}
+        : TracedObject("DKZ_LISTENER"), session_(session), manager_(manager), transport_(transport) {}
     ~Listener() override { manager_->RemoveListener(transport_.get()); }
 
+    const transport::SharedSettings& settings() override { return transport_->settings(); }
     int32_t GetTimeOut() override { return timeOut_; }
     void SetTimeOut(int32_t milliseconds) override { timeOut_ = milliseconds; }
     int32_t IsListening() override { return isListening_; }
@@ -74,7 +69,6 @@ public:
     }
 
 private:
-    SMI_ENDPOINT* endpoint() override { return transport_.get(); }
     SMI_TRACE_OPTIONS* traceOptions() override { return transport_->GetTraceOptions(); }
     template <class... Arguments>
     void trace(uint32_t categories, int32_t text, Arguments... arguments) {

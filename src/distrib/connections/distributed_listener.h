@@ -2,12 +2,12 @@
 
 #pragma once
 
-#include "distrib/connections/settings.h"
 #include "distrib/transport/listener.h"
 #include "platform/counted.h"
 #include "sessions/session_object.h"
 
-struct DKZ_LISTENER : DkzSettings {
+struct DKZ_LISTENER : IUnknown {   // counted
+    virtual const transport::SharedSettings& settings() = 0;
     virtual int32_t GetTimeOut() = 0;   // of idle clients, in ms
     virtual void SetTimeOut(int32_t milliseconds) = 0;
     virtual int32_t IsListening() = 0;

@@ -30,21 +30,16 @@ bool asksClients(obThis* session) {
 }
 
 bool hasProperty(DKZ_LISTENER* listener, const char* name) {
-    const char* value = nullptr;
-    listener->GetProperty(name, &value);
-    return value && *value;
+    return *listener->settings()->properties.GetProperty(name, "");
 }
 
 void reportFailure(obThis* session, DKZ_LISTENER* listener) {
-    const char* text = nullptr;
-    int32_t number = 0;
-    listener->GetErrorText(&text);
-    listener->GetErrorNumber(&number);
+    transport::Settings& settings = *listener->settings();
+    const char* text = settings.errors.text();
+    const auto number = static_cast<int32_t>(settings.errors.number());
     std::string shown = text ? text : "";
     if (shown.find("WSAEADDRINUSE") != shown.npos) {
-        const char* port = nullptr;
-        listener->GetProperty(property_application, &port);
-        shown = "Port " + std::string(port ? port : "") +
+        shown = "Port " + std::string(settings.properties.GetProperty(property_application, "")) +
                 " is taken: another program listens there, or this application runs already.\n\n" + shown;
     }
     rt_show_error_message(session, shown.c_str(), number, 0);
@@ -67,7 +62,7 @@ bool start(obThis* session, Listeners* out) {
         if (!hasProperty(listener.get(), property_driver)) continue;
         // Whoever wants to let everybody in from everywhere names the address.
         const bool isOpen = !hasProperty(listener.get(), property_location) && !asksClients(session);
-        if (isOpen) listener->SetProperty(property_local_only, "1");
+        if (isOpen) listener->settings()->properties.SetProperty(property_local_only, "1");
         if (listener->StartListening() < 0) {
             stop(*out);
             platform::endWhenAsked();   // nobody is served, and a box may tell of it for long

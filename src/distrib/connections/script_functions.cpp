@@ -32,51 +32,47 @@ Native current(obThis* session) {
     return script_objects::nativeOf(session, calledObject(session));
 }
 
-// Does something with the native object, of whichever kind it is; nothing when there is none.
-template <class Use>
-void with(const Native& native, Use use) {
-    if (native.connection)
-        use(native.connection.get());
-    else if (native.listener)
-        use(native.listener.get());
+// Null for an object that has none.
+transport::SharedSettings settingsOf(const Native& native) {
+    if (native.connection) return native.connection->settings();
+    return native.listener ? native.listener->settings() : nullptr;
 }
 
 int32_t setProperty(obThis* session, int32_t count, const char* name) {
     if (isBuilding(session)) return 1;
     const char* value = Arguments(session, count).textOrNull();
-    if (value) with(current(session), [&](auto* native) { native->SetProperty(name, value); });
+    const auto settings = settingsOf(current(session));
+    if (value && settings) settings->properties.SetProperty(name, value);
     return 1;
 }
 
 template <class Ask>
 int32_t giveAnswer(obThis* session, Ask ask) {
     if (isBuilding(session)) return 1;
-    const char* text = nullptr;
-    const Native native = current(session);   // whose text it is
-    with(native, [&](auto* one) { ask(one, &text); });
+    const auto settings = settingsOf(current(session));   // whose text it is
+    const char* text = settings ? ask(*settings) : nullptr;
     return giveText(session, text ? text : "");
 }
 int32_t giveProperty(obThis* session, const char* name) {
-    return giveAnswer(session, [&](auto* native, const char** text) { native->GetProperty(name, text); });
+    return giveAnswer(session, [&](auto& settings) { return settings.properties.GetProperty(name, nullptr); });
 }
 
 int32_t errorNumber(const Native& native) {
-    int32_t number = 0;
-    with(native, [&](auto* one) { one->GetErrorNumber(&number); });
-    return number;
+    const auto settings = settingsOf(native);
+    return settings ? static_cast<int32_t>(settings->errors.number()) : 0;
 }
 // The number of what has just failed. A failure always has one, and a text.
 int32_t numberOf(obThis* session, HRESULT result) {
     const Native native = current(session);
-    if (result < 0 && !errorNumber(native)) with(native, [&](auto* one) { one->SetError(result); });
+    if (result < 0 && !errorNumber(native) && native.connection) native.connection->SetError(result);
     const int32_t number = errorNumber(native);
     return result < 0 && !number ? general_failure : number;
 }
 
 // As "Serial@serial.so" does.
 bool namesDriverLibrary(const Native& native) {
-    const char* driver = nullptr;
-    with(native, [&](auto* one) { one->GetProperty(property_driver, &driver); });
+    const auto settings = settingsOf(native);
+    const char* driver = settings ? settings->properties.GetProperty(property_driver, nullptr) : nullptr;
     return driver && std::strchr(driver, '@');
 }
 
@@ -176,7 +172,8 @@ SYSTEM_FUNCTION(DKZPasswordGet) {
 SYSTEM_FUNCTION(DKZOptionsSet) {
     if (isBuilding(session)) return 1;
     const char* value = Arguments(session, count).textOrNull();
-    if (value) with(current(session), [&](auto* native) { native->SetOptionsProperty(property_options, value); });
+    const auto settings = settingsOf(current(session));
+    if (value && settings) settings->properties.SetOptionsProperty(property_options, value);
     return 1;
 }
 SYSTEM_FUNCTION(DKZOptionsGet) {
@@ -186,17 +183,18 @@ SYSTEM_FUNCTION(DKZTraceSet) {
     if (isBuilding(session)) return 1;
     const char* value = Arguments(session, count).textOrNull();
     if (value && namesTraceFile(value) && refuses(session, "TraceOptions")) return 0;
-    if (value) with(current(session), [&](auto* native) { native->SetTraceOptionText(value); });
+    const auto settings = settingsOf(current(session));
+    if (value && settings) settings->trace->SetOptions(value);
     return 1;
 }
 SYSTEM_FUNCTION(DKZTraceGet) {
-    return giveAnswer(session, [](auto* native, const char** text) { native->GetTraceOptionText(text); });
+    return giveAnswer(session, [](auto& settings) { return settings.trace->GetOptions(); });
 }
 
 // ---- the last error
 
 SYSTEM_FUNCTION(DKZDriverErrorStrGet) {
-    return giveAnswer(session, [](auto* native, const char** text) { native->GetErrorText(text); });
+    return giveAnswer(session, [](auto& settings) { return settings.errors.text(); });
 }
 SYSTEM_FUNCTION(DKZDriverErrorCodeGet) {
     return isBuilding(session) ? 1 : giveLong(session, errorNumber(current(session)));
@@ -265,12 +263,11 @@ SYSTEM_FUNCTION(DKZLookup) {
     const char* home = count > 2 ? arguments.textOrNull() : nullptr;
     const Native native = current(session);
     if (!native.connection || !variable) return giveLong(session, general_failure);
+    SMI_PROPERTY_LIST& settings = native.connection->settings()->properties;
     std::string oldHome;
     if (count > 2) {
-        const char* old = nullptr;
-        native.connection->GetProperty(home_property, &old);
-        if (old) oldHome = old;
-        native.connection->SetProperty(home_property, home ? home : "");
+        oldHome = settings.GetProperty(home_property, "");
+        settings.SetProperty(home_property, home ? home : "");
     }
     const std::string declared = declaredClass(session, variable);
     const bool isNull = count > 1 && !component;
@@ -279,7 +276,7 @@ SYSTEM_FUNCTION(DKZLookup) {
         number = makeInto(session, variable, [&](ob_obinst** out) {
             return native.connection->Lookup(component, declared.c_str(), out, 0);
         });
-    native.connection->SetProperty(home_property, oldHome.c_str());
+    settings.SetProperty(home_property, oldHome.c_str());
     return giveLong(session, number, isNull);
 }
 

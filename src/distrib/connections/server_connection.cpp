@@ -3,13 +3,13 @@
 #include <new>
 
 #include "distrib/connections/connection_base.h"
-#include "distrib/connections/endpoint_settings.h"
 
 namespace {
 
-class ServerConnection final : public EndpointSettings<ConnectionBase> {
+class ServerConnection final : public ConnectionBase {
 public:
-    ServerConnection(ob_session_object* session, SMI_CONNECTION* connection) : EndpointSettings(session, connection) {}
+    ServerConnection(ob_session_object* session, SMI_CONNECTION* connection) : ConnectionBase(session, connection) {}
+    const transport::SharedSettings& settings() override { return transport_->settings(); }
     bool isServers() const override { return true; }
     bool makeRemoteSession(uint32_t clientSession) { return makeRemote(clientSession); }
 
@@ -42,9 +42,6 @@ public:
     HRESULT StopServer() override { return E_FAIL; }
     HRESULT GetConnectionInfo(std::vector<session_protocol::ConnectionInfo>*) override { return E_FAIL; }
     HRESULT GetSessionInfo() override { return E_FAIL; }
-
-private:
-    SMI_ENDPOINT* endpoint() override { return transport_.get(); }
 };
 
 }   // namespace

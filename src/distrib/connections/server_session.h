@@ -31,7 +31,6 @@ public:
     void ConnectionLost(int32_t isClient) override;
     void Shutdown(const char* clientId) override;
     int32_t CheckIdle(int32_t timeOut) override;
-    void SetTraceOptions(TraceOptions* trace) override;
     HRESULT UseSession(ob_session_object* session) override;
 
     // ---- by a client's connection, on its session's thread

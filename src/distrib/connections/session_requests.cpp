@@ -175,7 +175,8 @@ HRESULT Service::fireEvent(obThis* session, ob_vtable_id event, uint8_t* accessL
     } else {
         result = E_FAIL;
         *accessLevel = refused;
-        if (const errors::Record error = errors::takePending(session)) connection_->SetErrorInfo(error.get());
+        if (const errors::Record error = errors::takePending(session))
+            connection_->settings()->errors.set(*error.get());
         if (connection_->GetErrorCode() >= 0) fail(smi_internal, 0);
     }
     return result;
@@ -288,7 +289,7 @@ void Service::createInstance(obThis* session, SMIMSG* request, DataIter* reader)
         const WholeCall whole(session);
         result = this->session()->createObject(className.c_str(), &made);
         if (const errors::Record error = errors::takePending(session))   // its constructor's, too
-            connection_->SetErrorInfo(error.get());
+            connection_->settings()->errors.set(*error.get());
         platform::Counted<ob_instance_handle> handle;
         if (result >= 0 && made) result = this->session()->getInstanceHandle(made, handle.out());
         if (result >= 0 && handle) result = connection_->AddObject(handle.get());

@@ -82,8 +82,6 @@ HRESULT Service::UseSession(ob_session_object* session) {
     return result;
 }
 
-void Service::SetTraceOptions(TraceOptions*) {}   // it asks the connection for them
-
 void Service::traceClient(uint32_t categories, int32_t text, uint32_t sessionId, const char* outcome, HRESULT result) {
     const char* connectString = client_.connectString.empty() ? "" : "***";   // it may have a password
     if (text == trace_client_connects)
@@ -108,7 +106,7 @@ void Service::answerFailure(SMIMSG* request) {
     if (!request || connection_->GetErrorCode() >= 0) return;
     reply(request, reply_error, [&](SMIMSG* message) {
         RT_ERROR_STRUCT error = {};
-        connection_->GetErrorInfo(&error);
+        connection_->settings()->errors.getInfo(&error);
         writeError(message, error);
     });
 }

@@ -330,7 +330,8 @@ HRESULT ReadErrorReply(SMI_CONNECTION* connection, DataIter* reader) {
         if (result < 0) return result;
         const RT_ERROR_STRUCT error = {nullptr,         text.data(),     number,         static_cast<int16_t>(line),
                                        names[0].data(), names[1].data(), names[2].data()};
-        return connection->SetErrorInfo(&error);
+        connection->settings()->errors.set(error);
+        return S_OK;
     });
 }
 

@@ -58,8 +58,8 @@ private:
 
 class Connection final : public Endpoint<SMI_CONNECTION> {
 public:
-    Connection(SMI_SERVICE_MANAGER* manager, EndpointParts parts, Counted<SMI_REPLY_QUEUE> replies)
-        : Endpoint(std::move(parts), "SMI_CONNECTION", error_line), manager_(manager), replies_(std::move(replies)) {}
+    Connection(SMI_SERVICE_MANAGER* manager, Counted<SMI_REPLY_QUEUE> replies)
+        : Endpoint("SMI_CONNECTION", error_line), manager_(manager), replies_(std::move(replies)) {}
     ~Connection();
 
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
@@ -81,12 +81,11 @@ public:
     HRESULT SetService(uint8_t id, SMI_SERVICE* service) override;
     HRESULT GetService(uint8_t id, SMI_SERVICE** out) override;
     HRESULT GetListener(SMI_LISTENER** out) override;
-    HRESULT SetOwnerState(SMI_ERROR_INFO* error, SMI_PROPERTY_LIST* properties, TraceOptions* trace,
-                          IUnknown* keeper) override;
+    void useSettings(const SharedSettings& settings) override {
+        settings_ = settings;
+        trace_ = settings->trace;
+    }
     HRESULT AttachDriver(SMI_DRIVER_CONNECTION* driver) override { return Attach(driver, nullptr); }
-    HRESULT SetTraceOptions(TraceOptions* trace) override;
-    HRESULT SetErrorInfo(const RT_ERROR_STRUCT* error) override;
-    HRESULT GetErrorInfo(RT_ERROR_STRUCT* out) override;
     HRESULT AddObject(IUnknown* object) override;
     HRESULT RemoveObject(IUnknown* object) override;
     HRESULT RemoveAllObjects() override;
@@ -158,7 +157,6 @@ private:
     std::unordered_map<IUnknown*, uint32_t> objects_;   // how often each is held
     std::vector<uint32_t> questions_;                   // requests without their last reply; the newest last
     uint32_t doubtful_ = 0;                             // the newest, when the other side was idle last
-    Counted<IUnknown> partsKeeper_;
     std::atomic<bool> isAccepting_ = true, isLetIn_ = true, isTurnedAway_ = false, hasSpoken_ = false;
     bool isClosed_ = false;
     std::atomic<uint32_t> lastActivity_ = GetTickCount();
@@ -225,23 +223,6 @@ bool Connection::isConnectedBy(SMI_DRIVER_CONNECTION* driver) {
     return driver_.get() == driver;
 }
 
-HRESULT Connection::SetOwnerState(SMI_ERROR_INFO* error, SMI_PROPERTY_LIST* properties, TraceOptions* trace,
-                                  IUnknown* keeper) {
-    partsKeeper_ = Counted(keeper);
-    useParts(error, properties, trace);
-    return S_OK;
-}
-
-HRESULT Connection::SetErrorInfo(const RT_ERROR_STRUCT* error) {
-    errors_->set(*error);
-    return S_OK;
-}
-
-HRESULT Connection::GetErrorInfo(RT_ERROR_STRUCT* out) {
-    errors_->getInfo(out);
-    return S_OK;
-}
-
 HRESULT Connection::SetReplyQueue(SMI_REPLY_QUEUE* queue) {
     Counted next(queue);
     Locked locked(lock_);
@@ -252,15 +233,6 @@ HRESULT Connection::SetReplyQueue(SMI_REPLY_QUEUE* queue) {
 HRESULT Connection::GetListener(SMI_LISTENER** out) {
     *out = Counted(listener_).detach();
     return S_OK;
-}
-
-HRESULT Connection::SetTraceOptions(TraceOptions* trace) {
-    return withinMemory([&] {
-        trace_ = Counted(trace);
-        for (const auto& service : services())
-            if (service) service->SetTraceOptions(trace);
-        return S_OK;
-    });
 }
 
 int32_t Connection::GetPeerAddress(char* buffer, int32_t size) {
@@ -538,7 +510,7 @@ HRESULT Connection::Connect() {
                              driverName ? driverName : "", how, result);
     };
     trace("...", S_OK);
-    if (trace_->IsOn(trace_smi_properties)) properties_->TraceProperties(trace_.get());
+    if (trace_->IsOn(trace_smi_properties)) settings_->properties.TraceProperties(trace_.get());
 
     const auto connect = [&]() -> HRESULT {
         if (driver()) return SetError(smi_connected_already, 0);
@@ -574,7 +546,7 @@ HRESULT Connection::Attach(SMI_DRIVER_CONNECTION* driver, SMI_LISTENER* listener
     if (!sink) return E_OUTOFMEMORY;
     if (listener) {
         isLetIn_ = false;
-        SetTraceOptions(static_cast<TraceOptions*>(listener->GetTraceOptions()));
+        trace_ = listener->settings()->trace;
         listener_ = Counted(listener);
     }
     {
@@ -692,14 +664,9 @@ HRESULT Connection::Shutdown(const char* clientId) {
 }   // namespace
 
 SMI_CONNECTION* makeConnection(SMI_SERVICE_MANAGER* manager) {
-    EndpointParts parts;
     Counted<SMI_REPLY_QUEUE> replies;
     *replies.out() = makeReplyQueue();
-    if (!replies || !makeParts(&parts)) return nullptr;
-    SMI_PROPERTY_LIST* properties = parts.properties;
-    auto* connection = new (std::nothrow) Connection(manager, std::move(parts), std::move(replies));
-    if (!connection) properties->deleteThis(1);
-    return connection;
+    return replies ? new Connection(manager, std::move(replies)) : nullptr;
 }
 
 bool hold(SMI_CONNECTION* connection) {
@@ -735,7 +702,7 @@ HRESULT readTransportError(SMI_CONNECTION* connection, SMIMSG* reply) {
     RT_ERROR_STRUCT error{};
     error.number = static_cast<int16_t>(errorNumberOf(static_cast<HRESULT>(code)));
     error.text = text;
-    connection->SetErrorInfo(&error);
+    connection->settings()->errors.set(error);
     KzHeap_free(text);
     return smi_error_of_server;
 }

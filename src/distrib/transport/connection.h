@@ -10,10 +10,8 @@
 
 #pragma once
 
-#include "distrib/transport/errors.h"
 #include "distrib/transport/message.h"
-#include "distrib/transport/property_list.h"
-#include "distrib/transport/trace_options.h"
+#include "distrib/transport/settings.h"
 #include "velmorandine/transport.h"
 
 struct ob_session_object;
@@ -25,8 +23,7 @@ struct SMI_SERVICE : IUnknown {   // counted
     virtual void ConnectionLost(int32_t isClient) = 0;
     virtual void Shutdown(const char* clientId /* or null */) = 0;   // by an administrator, or for idleness
     virtual int32_t CheckIdle(int32_t timeOut) = 0;                  // 1: may be shut down
-    virtual void SetTraceOptions(TraceOptions* trace) = 0;
-    virtual HRESULT UseSession(ob_session_object* session) = 0;   // once
+    virtual HRESULT UseSession(ob_session_object* session) = 0;      // once
 
 protected:
     ~SMI_SERVICE() = default;
@@ -60,14 +57,9 @@ struct SMI_CONNECTION : SMI_ENDPOINT {
     virtual HRESULT SetService(uint8_t id, SMI_SERVICE* service) = 0;
     virtual HRESULT GetService(uint8_t id, SMI_SERVICE** out) = 0;   // not counted; null for none
     virtual HRESULT GetListener(SMI_LISTENER** out) = 0;             // counted; null for a client's
-    // From now on it uses its owner's error record, properties and traces.
-    // These are `keeper`'s, which is held: threads of the driver may still use them when the owner has gone.
-    virtual HRESULT SetOwnerState(SMI_ERROR_INFO* error, SMI_PROPERTY_LIST* properties, TraceOptions* trace,
-                                  IUnknown* keeper) = 0;
+    virtual const transport::SharedSettings& settings() = 0;
+    virtual void useSettings(const transport::SharedSettings& settings) = 0;   // of its owner, from now on
     virtual HRESULT AttachDriver(SMI_DRIVER_CONNECTION* driver) = 0;
-    virtual HRESULT SetTraceOptions(TraceOptions* trace) = 0;
-    virtual HRESULT SetErrorInfo(const RT_ERROR_STRUCT* error) = 0;
-    virtual HRESULT GetErrorInfo(RT_ERROR_STRUCT* out) = 0;   // its texts stay with the connection
     virtual HRESULT AddObject(
         IUnknown* object) = 0;   // held for the other side until it lets go, or the connection ends
     virtual HRESULT RemoveObject(IUnknown* object) = 0;

@@ -1,6 +1,6 @@
 #include "distrib/transport/endpoint.h"
 
-#include <new>
+#include <utility>
 
 #include "platform/text.h"
 
@@ -24,13 +24,6 @@ bool DriverCall::note(const void* endpoint, HRESULT result) {
     return true;
 }
 
-bool makeParts(EndpointParts* out) {
-    out->errors.reset(new (std::nothrow) SMI_ERROR_INFO);
-    out->trace = platform::Counted(makeTraceOptions());
-    out->properties = out->errors && out->trace ? makePropertyList() : nullptr;
-    return out->properties != nullptr;
-}
-
 HRESULT codeOf(int32_t driverError) {
     switch (driverError) {
     case driver_no_error: return S_OK;
@@ -42,11 +35,11 @@ HRESULT codeOf(int32_t driverError) {
     }
 }
 
-void fillRaised(SMI_ERROR_INFO* errors, HRESULT code, const char* text, va_list arguments) {
-    if (code != smi_communication) return errors->setV(code, arguments);
+void fillRaised(SMI_ERROR_INFO& errors, HRESULT code, const char* text, va_list arguments) {
+    if (code != smi_communication) return errors.setV(code, arguments);
     char filled[1024 + 1];
     wvsprintfA(filled, text, arguments);
-    errors->set(code, filled);
+    errors.set(code, filled);
 }
 
 }   // namespace transport

@@ -43,16 +43,9 @@ private:
     const bool isQuiet_;   // what the driver raises is no news
 };
 
-struct EndpointParts {
-    std::unique_ptr<SMI_ERROR_INFO> errors;
-    SMI_PROPERTY_LIST* properties;
-    platform::Counted<TraceOptions> trace;
-};
-bool makeParts(EndpointParts* out);
-
 HRESULT codeOf(int32_t driverError);
 // Communication errors have a text that is filled first.
-void fillRaised(SMI_ERROR_INFO* errors, HRESULT code, const char* text, va_list arguments);
+void fillRaised(SMI_ERROR_INFO& errors, HRESULT code, const char* text, va_list arguments);
 
 template <class Interface>
 class Endpoint : public Interface {
@@ -87,15 +80,18 @@ public:
 
     SMI_TRACE_OPTIONS* GetTraceOptions() final { return trace_.get(); }
     SMI_STATISTICS* GetStatistics() final { return &statistics_; }
+    const SharedSettings& settings() final { return settings_; }
     const char* GetProperty(const char* name, const char* otherwise) final {
-        return properties_->GetProperty(name, otherwise);
+        return settings_->properties.GetProperty(name, otherwise);
     }
     int32_t GetLongProperty(const char* name, int32_t otherwise) final {
-        return properties_->GetLongProperty(name, otherwise);
+        return settings_->properties.GetLongProperty(name, otherwise);
     }
-    HRESULT SetProperty(const char* name, const char* value) final { return properties_->SetProperty(name, value); }
+    HRESULT SetProperty(const char* name, const char* value) final {
+        return settings_->properties.SetProperty(name, value);
+    }
     HRESULT SetOptionsProperty(const char* name, const char* value) final {
-        return properties_->SetOptionsProperty(name, value);
+        return settings_->properties.SetOptionsProperty(name, value);
     }
     HRESULT SetTraceOptionText(const char* text) final { return trace_->SetOptions(text); }
     const char* GetTraceOptionText() final { return trace_->GetOptions(); }
@@ -108,9 +104,9 @@ public:
         if (isOfDriver && !textOfDriver(error, text, sizeof text)) text[0] = 0;
         va_list arguments;
         va_start(arguments, error);
-        fillRaised(errors_, code, isOfDriver ? text : "(%08X) (%08X)", arguments);
+        fillRaised(settings_->errors, code, isOfDriver ? text : "(%08X) (%08X)", arguments);
         va_end(arguments);
-        const char* raised = errors_->text();
+        const char* raised = settings_->errors.text();
         trace_->TraceMessage(trace_always, errorLine_, this, raised ? raised : "", isOfDriver ? code : error);
         return code;
     }
@@ -123,60 +119,34 @@ public:
     }
     HRESULT SetErrorV(HRESULT code, va_list arguments) final {
         if (!DriverCall::note(this, code)) return code;
-        errors_->setV(code, arguments);
-        if (code < 0) trace_->TraceMessage(trace_always, errorLine_, this, errors_->text(), code);
+        settings_->errors.setV(code, arguments);
+        if (code < 0) trace_->TraceMessage(trace_always, errorLine_, this, settings_->errors.text(), code);
         return code;
     }
-    const char* GetErrorText() final { return errors_->text(); }
-    HRESULT GetErrorCode() final { return errors_->code(); }
-    uint32_t GetErrorNumber() final { return errors_->number(); }
+    const char* GetErrorText() final { return settings_->errors.text(); }
+    HRESULT GetErrorCode() final { return settings_->errors.code(); }
+    uint32_t GetErrorNumber() final { return settings_->errors.number(); }
 
     uint32_t GetId() final { return id_; }
     void Lock() final { EnterCriticalSection(&lock_); }
     void Unlock() final { LeaveCriticalSection(&lock_); }
 
 protected:
-    Endpoint(EndpointParts parts, const char* kind, int32_t errorLine)
-        : ownErrors_(std::move(parts.errors)),
-          errors_(ownErrors_.get()),
-          properties_(parts.properties),
-          trace_(std::move(parts.trace)),
-          kind_(kind),
-          errorLine_(errorLine) {}
-    ~Endpoint() { freeProperties(); }
+    Endpoint(const char* kind, int32_t errorLine) : kind_(kind), errorLine_(errorLine) {}
+    ~Endpoint() = default;
 
     virtual bool textOfDriver(int32_t error, char* buffer, int32_t size) = 0;
 
-    void useParts(SMI_ERROR_INFO* errors, SMI_PROPERTY_LIST* properties, TraceOptions* trace) {
-        freeProperties();
-        ownsProperties_ = false;
-        properties_ = properties;
-        errors_ = errors;
-        ownErrors_.reset();
-        trace_ = platform::Counted(trace);
-    }
-
     CRITICAL_SECTION lock_;
     Statistics statistics_;
+    SharedSettings settings_ = std::make_shared<Settings>();
+    platform::Counted<TraceOptions> trace_ = settings_->trace;   // of a listener's connections, the listener's
 
 private:
-    void freeProperties() {
-        if (ownsProperties_) properties_->deleteThis(1);
-    }
-
     static constexpr int32_t ending = 1 << 30;
 
     int32_t count_ = 0;
     const uint32_t id_ = sh_get_next_sequence_number();
-    std::unique_ptr<SMI_ERROR_INFO> ownErrors_;
-
-protected:
-    SMI_ERROR_INFO* errors_;
-    SMI_PROPERTY_LIST* properties_;
-    platform::Counted<TraceOptions> trace_;
-
-private:
-    bool ownsProperties_ = true;
     const char* const kind_;
     const int32_t errorLine_;
 };

@@ -73,8 +73,7 @@ private:
 
 class Listener final : public Endpoint<SMI_LISTENER> {
 public:
-    Listener(SMI_SERVICE_MANAGER* manager, EndpointParts parts)
-        : Endpoint(std::move(parts), "SMI_LISTENER", error_line), manager_(manager) {
+    explicit Listener(SMI_SERVICE_MANAGER* manager) : Endpoint("SMI_LISTENER", error_line), manager_(manager) {
         obThis* session = rt_get_current_this();
         if (session) application_ = Counted(ob_get_session_object(session));
     }
@@ -320,7 +319,7 @@ HRESULT Listener::StartListening(int32_t idleTimeOut) {
                              driverName ? driverName : "", how, result);
     };
     trace("...", S_OK);
-    if (trace_->IsOn(trace_smi_properties)) properties_->TraceProperties(trace_.get());
+    if (trace_->IsOn(trace_smi_properties)) settings_->properties.TraceProperties(trace_.get());
     Locked starting(starting_);
     HRESULT result;
     if (driver()) {
@@ -443,12 +442,7 @@ uint32_t Listener::endIdleClients() {
 }   // namespace
 
 SMI_LISTENER* makeListener(SMI_SERVICE_MANAGER* manager) {
-    EndpointParts parts;
-    if (!makeParts(&parts)) return nullptr;
-    SMI_PROPERTY_LIST* properties = parts.properties;
-    auto* listener = new (std::nothrow) Listener(manager, std::move(parts));
-    if (!listener) properties->deleteThis(1);
-    return listener;
+    return new Listener(manager);
 }
 
 }   // namespace transport

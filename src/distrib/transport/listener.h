@@ -14,6 +14,7 @@ protected:
 };
 
 struct SMI_LISTENER : SMI_ENDPOINT {
+    virtual const transport::SharedSettings& settings() = 0;
     virtual HRESULT CreateConnectionIterator(SMI_CONNECTION_ITERATOR** out) = 0;
     virtual HRESULT FindConnection(uint32_t id, SMI_CONNECTION** out) = 0;   // counted
     virtual HRESULT StartListening(int32_t idleTimeOut) = 0;                 // in ms; 0 for none

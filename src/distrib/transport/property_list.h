@@ -4,6 +4,9 @@
 #pragma once
 
 #include <cstdint>
+#include <list>
+#include <string>
+#include <vector>
 
 #include "platform/com.h"
 
@@ -14,20 +17,24 @@ inline constexpr char property_driver[] = "__DriverName", property_location[] = 
                       property_user[] = "__UserId", property_password[] = "__Password",
                       property_connect_string[] = "__ConnectString";
 
-struct SMI_PROPERTY_LIST {
-    virtual void deleteThis(int32_t flags) = 0;
-    virtual const char* GetProperty(const char* name, const char* otherwise) = 0;   // the list's, until it is set anew
-    virtual int32_t GetLongProperty(const char* name, int32_t otherwise) = 0;
-    virtual HRESULT SetProperty(const char* name, const char* value) = 0;   // null removes it
+class SMI_PROPERTY_LIST {
+public:
+    const char* GetProperty(const char* name, const char* otherwise);   // the list's, until it is set anew
+    int32_t GetLongProperty(const char* name, int32_t otherwise);
+    HRESULT SetProperty(const char* name, const char* value);   // null removes it
     // The value lists further settings, as "BufSize=4096,TimeOut=10": these are set too, and those of the old value removed.
-    virtual HRESULT SetOptionsProperty(const char* name, const char* value) = 0;
-    virtual HRESULT TraceProperties(SMI_TRACE_OPTIONS* trace) = 0;   // passwords masked
-    // Settings whose names begin with "ORB", as arguments of a broker: "-ORBhost", "x". The vector ends with a null.
-    virtual HRESULT BuildOrbArgs(int32_t* count, char*** out) = 0;
-    virtual HRESULT FreeOrbArgs(char** vector) = 0;
+    HRESULT SetOptionsProperty(const char* name, const char* value);
+    void TraceProperties(SMI_TRACE_OPTIONS* trace) const;   // passwords masked
+    // Settings whose names begin with "ORB", as arguments of a broker: "-ORBhost", "x". Throws without memory.
+    std::vector<std::string> brokerArguments() const;
 
-protected:
-    ~SMI_PROPERTY_LIST() = default;
+private:
+    struct Entry {
+        std::string name, value;
+    };
+
+    Entry* find(const char* name);
+    HRESULT set(const char* name, const char* value);
+
+    std::list<Entry> entries_;   // texts that were handed out stay where they are
 };
-
-SMI_PROPERTY_LIST* makePropertyList();   // null when there is no memory

@@ -321,5 +321,5 @@ bool namesTraceFile(const char* text) {
 }
 
 TraceOptions* makeTraceOptions() {
-    return new (std::nothrow) Options;
+    return new Options;
 }

@@ -18,4 +18,4 @@ protected:
 };
 
 bool namesTraceFile(const char* options);
-TraceOptions* makeTraceOptions();   // without a reference: its maker takes the first
+TraceOptions* makeTraceOptions();   // without a reference: its maker takes the first. Throws without memory

@@ -188,7 +188,7 @@ bool Page::read(DataIter* reader) {
 HRESULT Page::fireEvent(obThis* session, ob_vtable_id event, uint8_t* level) {
     const HRESULT result = service_->fireEvent(session, event, level);
     RT_ERROR_STRUCT error = {};
-    if (result < 0) connection_->GetErrorInfo(&error);
+    if (result < 0) connection_->settings()->errors.getInfo(&error);
     if (error.text) traceError(session, error);
     return result;
 }

@@ -501,7 +501,7 @@ TEST_F(Values, RepliesAreReadOrRefused) {
     EXPECT_EQ(ReadSessionReply(connection_.get(), message.get(), &id, &level), smi_error_of_server);
     EXPECT_EQ(level, refused);
     RT_ERROR_STRUCT error = {};
-    connection_->GetErrorInfo(&error);
+    connection_->settings()->errors.getInfo(&error);
     EXPECT_STREQ(error.text, "it failed");
     EXPECT_EQ(error.number, 50);
     EXPECT_EQ(error.line, 12);

@@ -130,7 +130,6 @@ public:
     void ConnectionLost(int32_t isClient) override { events.add(isClient ? "server lost" : "client lost"); }
     void Shutdown(const char*) override { events.add("shutdown"); }
     int32_t CheckIdle(int32_t) override { return !isBusy; }
-    void SetTraceOptions(TraceOptions*) override {}
     HRESULT UseSession(ob_session_object*) override { return E_NOTIMPL; }
 
     static inline std::atomic<int> alive = 0;

@@ -158,50 +158,40 @@ TEST_F(Traces, NobodyForgesALine) {
 
 class Properties : public testing::Test {
 protected:
-    ~Properties() override { list_->deleteThis(1); }
-    std::string get(const char* name) { return list_->GetProperty(name, "-"); }
+    std::string get(const char* name) { return list_.GetProperty(name, "-"); }
 
-    SMI_PROPERTY_LIST* const list_ = makePropertyList();
+    SMI_PROPERTY_LIST list_;
 };
 
 TEST_F(Properties, OptionsBecomeSettingsOfTheirOwn) {
-    list_->SetOptionsProperty("__Options", "a=1, B='two words' c=three");
+    list_.SetOptionsProperty("__Options", "a=1, B='two words' c=three");
     EXPECT_EQ(get("A") + get("b") + get("c") + get("__options"), "1two wordsthreea=1, B='two words' c=three");
-    EXPECT_EQ(list_->GetLongProperty("a", 7), 1);
-    list_->SetOptionsProperty("__Options", "a=3");
+    EXPECT_EQ(list_.GetLongProperty("a", 7), 1);
+    list_.SetOptionsProperty("__Options", "a=3");
     EXPECT_EQ(get("a") + get("b") + get("c"), "3--");
-    list_->SetOptionsProperty("__Options", get("__Options").c_str());
+    list_.SetOptionsProperty("__Options", get("__Options").c_str());
     EXPECT_EQ(get("a"), "3");
-    list_->SetOptionsProperty("__Options", nullptr);
+    list_.SetOptionsProperty("__Options", nullptr);
     EXPECT_EQ(get("a") + get("__Options"), "--");
-    EXPECT_EQ(list_->GetLongProperty("a", 7), 7);
+    EXPECT_EQ(list_.GetLongProperty("a", 7), 7);
 }
 
 TEST_F(Properties, BecomeArgumentsOfABroker) {
-    int32_t count = 5;
-    char** vector;
-    EXPECT_EQ(list_->BuildOrbArgs(&count, &vector), S_OK);
-    EXPECT_EQ(count, 0);
-    list_->SetProperty("orbHost", "x");
-    list_->SetProperty("__Location", "y");
-    EXPECT_EQ(list_->BuildOrbArgs(&count, &vector), S_OK);
-    ASSERT_EQ(count, 2);
-    EXPECT_STREQ(vector[0], "-ORBHost");
-    EXPECT_STREQ(vector[1], "x");
-    EXPECT_EQ(vector[2], nullptr);
-    list_->FreeOrbArgs(vector);
+    EXPECT_TRUE(list_.brokerArguments().empty());
+    list_.SetProperty("orbHost", "x");
+    list_.SetProperty("__Location", "y");
+    EXPECT_EQ(list_.brokerArguments(), (std::vector<std::string>{"-ORBHost", "x"}));
     EXPECT_EQ(get("ORBhost"), "x");
 }
 
 TEST_F(Traces, TellSettingsButNoSecrets) {
-    SMI_PROPERTY_LIST* list = makePropertyList();
-    list->SetProperty(property_location, "here");
+    SMI_PROPERTY_LIST list;
+    list.SetProperty(property_location, "here");
     for (const char* name : {property_password, property_connect_string, "ProxyPassword"})
-        list->SetProperty(name, "secret");
-    list->SetOptionsProperty(property_options, "Password='secret'");
+        list.SetProperty(name, "secret");
+    list.SetOptionsProperty(property_options, "Password='secret'");
     start("SmiProperties=1");
-    list->TraceProperties(trace_.get());
-    list->deleteThis(1);
+    list.TraceProperties(trace_.get());
     EXPECT_NE(log().find("SMI      Property: __Location='here'\r\n"), std::string::npos);
     EXPECT_NE(log().find("SMI      Property: __Password='********'\r\n"), std::string::npos);
     EXPECT_EQ(log().find("secret"), std::string::npos) << log();

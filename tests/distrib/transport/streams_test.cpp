@@ -70,7 +70,6 @@ public:
     void ConnectionLost(int32_t) override { ++connections_lost; }
     void Shutdown(const char*) override {}
     int32_t CheckIdle(int32_t) override { return 0; }
-    void SetTraceOptions(TraceOptions*) override {}
     HRESULT UseSession(ob_session_object*) override { return E_NOTIMPL; }
 
 private:
