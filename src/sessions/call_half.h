@@ -74,6 +74,21 @@ protected:
     int32_t isReplyWanted_ = 1;
 };
 
+// The maker of calls for a session or a link: `make(caller)` gives a call with a reference, or null without memory.
+template <class Make>
+class CallFactory final : public platform::CountedObject<CallFactory<Make>, ob_remote_call_factory> {
+public:
+    explicit CallFactory(Make make) : make_(make) {}
+    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
+    HRESULT createCall(ob_session_object* caller, ob_remote_call** out) override {
+        *out = make_(caller);
+        return *out ? S_OK : E_OUTOFMEMORY;
+    }
+
+private:
+    Make make_;
+};
+
 // The calling side at a distance. `Base` has the session.
 template <class Base>
 class CallingHalf : public Base {

@@ -15,7 +15,5 @@ constexpr GUID sessionInterfaceId(uint8_t number) {
 inline constexpr GUID IID_ob_session_object = sessionInterfaceId(1);
 inline constexpr GUID IID_ob_remote_call_factory = sessionInterfaceId(2);   // of session objects and links
 inline constexpr GUID IID_ob_remote_instance = sessionInterfaceId(3);
-inline constexpr GUID IID_ob_message_access = sessionInterfaceId(4);   // of a call that a connection carries
-inline constexpr GUID IID_ob_reply_holder = sessionInterfaceId(5);     // of a reply with a message
-inline constexpr GUID IID_ob_client_session = sessionInterfaceId(6);   // of a session behind a connection
+inline constexpr GUID IID_ob_message_holder = sessionInterfaceId(4);   // of a call over a connection, and its reply
 inline constexpr GUID IID_ob_component_link = sessionInterfaceId(7);   // of a link to components: they get unions, too

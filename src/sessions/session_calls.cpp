@@ -215,19 +215,6 @@ private:
     const platform::Counted<ob_session_object> caller_, target_;
 };
 
-class Factory final : public platform::CountedObject<Factory, ob_remote_call_factory> {
-public:
-    explicit Factory(ob_session_object* target) : target_(target) {}   // which owns this one
-    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
-    HRESULT createCall(ob_session_object* caller, ob_remote_call** out) override {
-        *out = new (std::nothrow) Call(target_, caller);
-        return *out ? S_OK : E_OUTOFMEMORY;
-    }
-
-private:
-    ob_session_object* target_;
-};
-
 // ---- requests
 
 class Reply final : public Request {
@@ -475,7 +462,9 @@ HRESULT reply(ob_session_object* caller, uint32_t sequenceNumber) {
 }
 
 ob_remote_call_factory* makeFactory(ob_session_object* target) {
-    return new (std::nothrow) Factory(target);
+    // The target has it.
+    return new (std::nothrow) CallFactory(
+        [target](ob_session_object* caller) -> ob_remote_call* { return new (std::nothrow) Call(target, caller); });
 }
 
 HRESULT send(obThis* session, ob_session_link* link, ob_request* request, HRESULT* waitResult, ob_request** reply) {

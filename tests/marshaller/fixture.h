@@ -41,11 +41,9 @@ public:
     HRESULT unlink() override { return S_OK; }
     HRESULT createObject(const char*, ob_obinst**) override { return E_NOTIMPL; }
     HRESULT postRequest(ob_request* request) override {
-        const platform::Counted<CorvReplySink> sink = platform::query<CorvReplySink>(request);
-        platform::Counted<CorvMarshaller> call;
-        sink->GetMarshaller(call.out());
+        const auto call = platform::query<CorvMarshaller>(request);
         CorvStream* stream = nullptr;
-        if (sink->GetStream(&stream) >= 0) {
+        if (call->getStream(&stream) >= 0) {
             stream->invoke(stream);
             call->isReplyReady = stream->isOk();
         }

@@ -49,11 +49,6 @@ public:
     Connection(ob_session_object* session, IDkzConnection* opener, ob_obinst* scriptInstance, ob_obinst* owner)
         : OpenedConnection(opener, scriptInstance, 0), own_(session), owner_(session->getSession(), owner) {}
 
-    HRESULT QueryInterface(const GUID&, void** out) override {
-        *out = nullptr;
-        return E_NOINTERFACE;
-    }
-
     // ---- operations
 
     HRESULT Connect() override;
@@ -224,12 +219,10 @@ HRESULT Connection::Lookup(const char* component, const char* className, ob_obin
 // ---- calls
 
 HRESULT Connection::executeRequest(ob_request* request) {
-    const auto sink = platform::query<CorvReplySink>(request);
-    if (!sink) return S_OK;
-    platform::Counted<CorvMarshaller> call;
-    sink->GetMarshaller(call.out());
+    const auto call = platform::query<CorvMarshaller>(request);
+    if (!call) return S_OK;
     CorvStream* stream = nullptr;
-    if (!call->isHandledLocally && sink->GetStream(&stream) < 0) return S_OK;
+    if (!call->isHandledLocally && call->getStream(&stream) < 0) return S_OK;
     SetError(S_OK);
     HRESULT result = S_OK;
     if (call->isHandledLocally) {

@@ -1,4 +1,4 @@
-// What both ends of a call have in common: the count, the sink and the traces.
+// What both ends of a call have in common: the count and the traces.
 
 #pragma once
 
@@ -17,7 +17,7 @@ namespace corvane {
 class CallBase : public CallHalf<CorvMarshaller> {
 public:
     CallBase(CorvSessionLink* link, ob_session_object* session, CorvStream* stream)
-        : link_(link), own_(session), stream_(stream), sink_(*this) {
+        : link_(link), own_(session), stream_(stream) {
         TraceOptions* trace = nullptr;
         operation_ = call_invoke;
         if (link->getTraceOptions(&trace) >= 0) trace_ = platform::Counted<SMI_TRACE_OPTIONS>(trace);
@@ -27,7 +27,7 @@ public:
     CallBase& operator=(const CallBase&) = delete;
 
     HRESULT QueryInterface(const GUID& id, void** out) override {
-        *out = id == CorvReplySink::id ? &sink_ : nullptr;
+        *out = id == CorvMarshaller::id ? static_cast<CorvMarshaller*>(this) : nullptr;
         if (!*out) return E_NOINTERFACE;
         AddRef();
         return S_OK;
@@ -48,8 +48,6 @@ public:
         isTwoWay = replyWanted;
         return CallHalf::setRoutine(row, replyWanted);
     }
-    HRESULT readReply(HRESULT, CorvStream*) override { return E_FAIL; }
-
     int32_t writeRuntimeErrorReply(RT_ERROR_STRUCT*, int32_t*, int32_t*) override { return 0; }
     HRESULT getNameForMessages(const char** name) override {
         *name = name_.c_str();
@@ -70,26 +68,6 @@ protected:
 private:
     static constexpr int32_t trace_add_reference = 26300, trace_release = 26301;   // numbers of texts
 
-    // Lives and ends with the call.
-    struct Sink final : CorvReplySink {
-        explicit Sink(CallBase& owner) : call(owner) {}
-        HRESULT QueryInterface(const GUID&, void** out) override {
-            *out = nullptr;
-            return E_NOINTERFACE;
-        }
-        uint32_t AddRef() override { return call.AddRef(); }
-        uint32_t Release() override { return call.Release(); }
-        void deleteThis(int32_t) override {}
-        HRESULT GetStream(CorvStream** out) override { return call.getStream(out); }
-        HRESULT ReadReply(HRESULT status, CorvStream* stream) override { return call.readReply(status, stream); }
-        HRESULT GetMarshaller(CorvMarshaller** out) override {
-            call.AddRef();
-            *out = &call;
-            return S_OK;
-        }
-        CallBase& call;
-    };
-
     uint32_t counted(int32_t text, int32_t count) const {
         if (trace_ && trace_->IsOn(trace_ref_count))
             trace_->TraceMessage(trace_ref_count, text, "CORV_MARSHALING", nearAddress(this), count);
@@ -97,7 +75,6 @@ private:
     }
 
     int32_t count_ = 0;
-    Sink sink_;
 };
 
 // ---- exceptions (exceptions.cpp)
@@ -110,7 +87,5 @@ HRESULT writeException(const ValueContext& context, const char* package, ob_obin
 HRESULT raiseReceived(const ValueContext& context, CorvConnection* connection, OB_DATA_NODE* result);
 
 bool isOutOnly(OB_GROUP* group, const OB_PROTO_ARG& argument);   // by reference, and its value isn't sent
-
-CorvMarshaller* makeClientCall(CorvSessionLink* link, ob_session_object* session);
 
 }   // namespace corvane

@@ -82,16 +82,7 @@ public:
         if (isHandledLocally) return S_OK;
         if (waitResult == ob_wait_ended) return smi_ended_abnormally;
         if (waitResult < 0 && !isReplyReady && (!stream_ || stream_->isOk())) return waitResult;
-        return guarded([&] { return read(carriesNulls(name_)); });
-    }
-    HRESULT readReply(HRESULT status, CorvStream* stream) override {
-        if (!stream) return E_FAIL;
-        if (stream_ && stream_ != stream) stream_->end(stream_);
-        stream_ = stream;
-        if (status < 0) return status == ob_wait_ended ? smi_ended_abnormally : smi_internal;
-        if (stream->hasNoBody) return status;
-        isReplyReady = 1;
-        return guarded([&] { return read(false); });
+        return guarded([&] { return read(); });
     }
 
 private:
@@ -106,8 +97,8 @@ private:
     }
     HRESULT answerIsA();
     HRESULT answerNarrow();
-    HRESULT read(bool withNulls);
-    HRESULT readValues(bool withNulls);
+    HRESULT read();
+    HRESULT readValues();
     std::string textOf(OB_DATA_NODE cell);   // "" for a null
 
     CorvObjectRef* target_ = nullptr;
@@ -253,9 +244,9 @@ HRESULT ClientCall::answerNarrow() {
 
 // ---- the reply
 
-HRESULT ClientCall::read(bool withNulls) {
+HRESULT ClientCall::read() {
     dropResult();
-    if (isReplyReady) return readValues(withNulls);
+    if (isReplyReady) return readValues();
     if (!stream_ || stream_->isOk()) return E_FAIL;
     CorvConnection* connection = nullptr;
     link_->getConnection(&connection);
@@ -272,7 +263,7 @@ HRESULT ClientCall::read(bool withNulls) {
     return S_OK;
 }
 
-HRESULT ClientCall::readValues(bool withNulls) {
+HRESULT ClientCall::readValues() {
     const ValueContext values = context();
     const ValueTrace trace(values.trace);
     trace.line("Read Invoke Reply:");
@@ -288,7 +279,7 @@ HRESULT ClientCall::readValues(bool withNulls) {
     for (size_t i = 0; result >= 0 && i < variables.size(); ++i)
         result = reader.read(placeOfArgument(group_, formals_[variables[i]]), returned[i]);
     if (result < 0) return result;
-    if (withNulls && operation_ == call_invoke) {
+    if (carriesNulls(name_) && operation_ == call_invoke) {
         std::vector<Parcel*> read = {&received};
         for (ReceivedValue& one : returned) read.push_back(&one);
         nulls_.values.assign(arguments_.size() + 1, 0);
@@ -316,8 +307,10 @@ HRESULT ClientCall::readValues(bool withNulls) {
 
 }   // namespace
 
-CorvMarshaller* makeClientCall(CorvSessionLink* link, ob_session_object* session) {
-    return new (std::nothrow) ClientCall(link, session);
-}
-
 }   // namespace corvane
+
+ob_remote_call_factory* makeMarshallerFactory(CorvSessionLink* link, ob_session_object* session) {
+    return new (std::nothrow) CallFactory([=](ob_session_object*) -> ob_remote_call* {
+        return platform::Counted(new (std::nothrow) corvane::ClientCall(link, session)).detach();
+    });
+}

@@ -12,20 +12,10 @@
 
 struct CorvMarshaller;
 
-// What a call gives to those who send it: ask the request, or the marshaller, for `id`. Counted.
-struct CorvReplySink : IUnknown {
+// Those who send a request ask it for `id`.
+struct CorvMarshaller : ob_remote_call {
     static constexpr GUID id = {0x2E6B0C14, 0x71D9, 0x4A35, {0x8F, 0x02, 0x63, 0xC4, 0x19, 0xAD, 0x5E, 0x02}};
 
-    virtual void deleteThis(int32_t flags) = 0;
-    virtual HRESULT GetStream(CorvStream** out) = 0;   // E_FAIL when there is none
-    virtual HRESULT ReadReply(HRESULT status, CorvStream* stream) = 0;
-    virtual HRESULT GetMarshaller(CorvMarshaller** out) = 0;   // counted
-
-protected:
-    ~CorvReplySink() = default;
-};
-
-struct CorvMarshaller : ob_remote_call {
     // ---- what the connection learns and tells
 
     int32_t isTwoWay = 1;
@@ -45,8 +35,7 @@ struct CorvMarshaller : ob_remote_call {
     // their number counts: the cells stay the caller's, since all types are taken from the declaration.
     virtual HRESULT readRequest(int32_t kind, ob_instance_handle* called, const char* operation,
                                 ob_obinst* instance) = 0;
-    virtual HRESULT getStream(CorvStream** out) = 0;
-    virtual HRESULT readReply(HRESULT status, CorvStream* stream) = 0;
+    virtual HRESULT getStream(CorvStream** out) = 0;   // E_FAIL when there is none
     // What a session's `error_hook` does meanwhile: a run-time error becomes the reply.
     virtual int32_t writeRuntimeErrorReply(RT_ERROR_STRUCT* error, int32_t* show, int32_t* action) = 0;
 

@@ -25,11 +25,6 @@ public:
     ConnectObject(ob_session_object* session, ob_obinst* scriptInstance)
         : CountedObject(0), session_(session), scriptInstance_(scriptInstance) {}
 
-    HRESULT QueryInterface(const GUID&, void** out) override {
-        *out = nullptr;
-        return E_NOINTERFACE;
-    }
-
     const transport::SharedSettings& settings() override { return settings_; }
 
     // ---- connecting

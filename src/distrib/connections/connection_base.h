@@ -56,9 +56,9 @@ public:
     HRESULT SendRequest(ob_request* request) override {
         const bool waits = request->isSynchronous();
         if (waits) beginCall(true);   // until the call has read its reply
-        const auto access = platform::query<DkzMessageAccess>(request);
+        const auto holder = platform::query<DkzMessageHolder>(request);
         platform::Counted<SMIMSG> message;
-        if (!access || access->GetMessage(message.out()) < 0 || !message) return E_FAIL;
+        if (!holder || holder->GetMessage(message.out()) < 0 || !message) return E_FAIL;
         return transport_->SendMessage(message.get(), 0);
     }
     HRESULT IsConnected(int32_t* out) override {

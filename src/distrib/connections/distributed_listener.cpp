@@ -17,8 +17,6 @@ namespace {
 
 constexpr int32_t trace_start = 25311, trace_stop = 25312;
 
-constinit CRITICAL_SECTION owner_lock;   // guards the user values of all listeners
-
 // The main thread may sleep until something comes.
 class WakeRequest final : public Request {
 public:
@@ -45,10 +43,10 @@ public:
         if (driver && std::strchr(driver, '@') && session_->getSession()->secured)   // a library of the script's own
             result = fail(smi_unknown_listener);
         if (result >= 0) {
-            setOwner(this);
+            transport_->setOwner(this);
             result = transport_->StartListening(timeOut_);
             if (result >= 0) isListening_ = true;
-            if (result < 0) setOwner(nullptr);
+            if (result < 0) transport_->setOwner(nullptr);
         }
         trace(trace_connection, trace_start, transport_->GetProperty(property_application, ""),
               transport_->GetProperty(property_location, ""), driver ? driver : "", outcomeOf(result), result);
@@ -62,7 +60,7 @@ public:
         transport_->StopListening();
         const HRESULT result = transport_->CloseAllConnections();
         trace(trace_connection, trace_stop, outcomeOf(result), result);
-        setOwner(nullptr);
+        transport_->setOwner(nullptr);
         const platform::Counted<ob_request> wake(new (std::nothrow) WakeRequest);
         if (wake) session_->postRequest(wake.get());
         return result;
@@ -78,16 +76,6 @@ private:
         transport_->SetError(code, 0);
         return code;
     }
-    void setOwner(DKZ_LISTENER* owner) {
-        void* old = nullptr;
-        {
-            Locked locked(owner_lock);
-            transport_->GetUserValue(&old);
-            transport_->SetUserValue(owner);
-            if (owner) owner->AddRef();
-        }
-        if (old) static_cast<DKZ_LISTENER*>(old)->Release();
-    }
 
     platform::Counted<ob_session_object> session_;
     SMI_SERVICE_MANAGER* manager_;
@@ -99,10 +87,7 @@ private:
 }   // namespace
 
 platform::Counted<DKZ_LISTENER> listenerBehind(SMI_LISTENER* transport) {
-    void* owner = nullptr;
-    Locked locked(owner_lock);
-    transport->GetUserValue(&owner);
-    return platform::Counted(static_cast<DKZ_LISTENER*>(owner));
+    return platform::Counted(static_cast<DKZ_LISTENER*>(transport->owner().get()));
 }
 
 DKZ_LISTENER* makeDistributedListener(ob_session_object* session) {

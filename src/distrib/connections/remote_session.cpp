@@ -18,7 +18,6 @@ public:
 
     HRESULT QueryInterface(const GUID& id, void** out) override {
         *out = nullptr;
-        if (id == IID_ob_client_session) *out = static_cast<DKZ_RemoteSession*>(this);
         if (id == IID_ob_remote_call_factory && owner_ && !isEnding_) *out = factory_.get();
         if (!*out) return E_NOINTERFACE;
         static_cast<IUnknown*>(*out)->AddRef();

@@ -13,10 +13,6 @@ public:
     bool isServers() const override { return true; }
     bool makeRemoteSession(uint32_t clientSession) { return makeRemote(clientSession); }
 
-    HRESULT QueryInterface(const GUID&, void** out) override {
-        *out = nullptr;
-        return E_NOINTERFACE;
-    }
     // An error of the client's side is one of the script that called it.
     HRESULT HandleError(HRESULT code, int32_t*, OB_DATA_NODE*, int32_t raise) override {
         obThis* session = session_->getSession();

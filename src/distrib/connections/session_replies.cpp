@@ -20,10 +20,10 @@ public:
     int32_t isReply() override { return 1; }
 
 private:
-    struct Holder final : DkzReplyHolder {   // lives and counts with the request
+    struct Holder final : DkzMessageHolder {   // lives and counts with the request
         explicit Holder(ReplyRequest& owner) : owner(owner) {}
         HRESULT QueryInterface(const GUID& id, void** out) override {
-            *out = id == DkzReplyHolder::id ? this : nullptr;
+            *out = id == DkzMessageHolder::id ? this : nullptr;
             if (*out) AddRef();
             return *out ? S_OK : E_NOINTERFACE;
         }
@@ -33,15 +33,12 @@ private:
             *out = platform::Counted(owner.message_).detach();
             return *out ? S_OK : ob_wait_ended;
         }
-        HRESULT ReleaseMessage() override {
-            owner.message_ = {};
-            return S_OK;
-        }
+
         ReplyRequest& owner;
     };
 
     Holder holder_;
-    platform::Counted<SMIMSG> message_;
+    const platform::Counted<SMIMSG> message_;
 };
 
 class Replies final : public platform::CountedObject<Replies, SMI_REPLY_QUEUE> {
@@ -59,10 +56,9 @@ public:
         platform::Counted<ob_request> reply;
         const HRESULT result = session_->waitForReply(reply.out());
         if (result < 0) return result == ob_wait_ended ? HRESULT{smi_wait_ended} : result;
-        const auto holder = platform::query<DkzReplyHolder>(reply.get());
+        const auto holder = platform::query<DkzMessageHolder>(reply.get());
         return holder && holder->GetMessage(out) >= 0 ? S_OK : HRESULT{smi_wait_ended};
     }
-    HRESULT CancelAll() override { return session_->endWaits(); }
 
 private:
     platform::Counted<ob_session_object> session_;

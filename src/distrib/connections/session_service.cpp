@@ -27,10 +27,6 @@ const char* truthOf(bool value) {
 class Factory final : public platform::CountedObject<Factory, SMI_SERVICE_FACTORY> {
 public:
     Factory() : CountedObject(0) {}
-    HRESULT QueryInterface(const GUID&, void** out) override {
-        *out = nullptr;
-        return E_NOINTERFACE;
-    }
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
     HRESULT CreateService(SMI_CONNECTION* connection, SMI_SERVICE** out) override {
         *out = platform::Counted<SMI_SERVICE>(new (std::nothrow) Service(connection)).detach();
@@ -269,17 +265,12 @@ void Service::giveConnectionInfo(SMIMSG* message, DataIter* reader) {
     if (!describe(&list[0])) list.clear();
     platform::Counted<SMI_LISTENER> listener;
     connection_->GetListener(listener.out());
-    SMI_CONNECTION_ITERATOR* others = nullptr;
-    if (all && accessLevel_ == administrator && listener->CreateConnectionIterator(&others) >= 0) {
-        for (SMI_CONNECTION* one = others->First(); one; one = others->Next()) {
-            SMI_SERVICE* service = nullptr;
-            one->GetService(session_service, &service);
+    if (all && accessLevel_ == administrator)
+        for (const auto& one : listener->connections()) {
             ConnectionInfo info;
-            if (service && one != connection_.get() && static_cast<Service*>(service)->describe(&info))
-                list.push_back(std::move(info));
+            auto* const service = static_cast<Service*>(sessionServiceOf(one.get()));
+            if (service && one.get() != connection_.get() && service->describe(&info)) list.push_back(std::move(info));
         }
-        others->deleteThis(1);
-    }
     reply(message, reply_connection_info, [&](SMIMSG* answer) { writeConnectionInfo(answer, list); });
     trace(trace_object_life, trace_info, id, truthOf(all), outcomeOf(S_OK), 0);
 }

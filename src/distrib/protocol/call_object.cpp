@@ -1,4 +1,4 @@
-// The frame of calls over a connection: who makes them, and what both ends have in common.
+// What both ends of a call over a connection have in common.
 
 #include "distrib/protocol/call_object.h"
 
@@ -6,11 +6,7 @@
 
 #include "distrib/protocol/connection_call.h"
 #include "platform/near.h"
-#include "sessions/interface_ids.h"
 #include "sessions/session_calls.h"
-
-const GUID DkzMessageAccess::id = IID_ob_message_access;
-const GUID DkzReplyHolder::id = IID_ob_reply_holder;
 
 // ---- counting
 
@@ -18,7 +14,7 @@ ConnectionCall::ConnectionCall(DKZ_RemoteSession* handle, ob_session_object* ses
     : handle_(handle), own_(session), connection_(connection) {}
 
 HRESULT ConnectionCall::QueryInterface(const GUID& id, void** out) {
-    *out = id == DkzMessageAccess::id ? static_cast<DkzMessageAccess*>(this) : nullptr;
+    *out = id == DkzMessageHolder::id ? static_cast<DkzMessageHolder*>(this) : nullptr;
     if (!*out) return E_NOINTERFACE;
     AddRef();
     return S_OK;
@@ -62,39 +58,6 @@ HRESULT ConnectionCall::report(const session_calls::UnpackFault& fault) {
     case Fault::wrong_content: break;
     }
     return fail(smi_bad_message, E_FAIL);
-}
-
-// ---- who makes them
-
-namespace {
-
-class Factory final : public platform::CountedObject<Factory, ob_remote_call_factory> {
-public:
-    Factory(DKZ_RemoteSession* handle, ob_session_object* session, SMI_CONNECTION* connection)
-        : handle_(handle), session_(session), connection_(connection) {}
-
-    HRESULT QueryInterface(const GUID&, void** out) override {
-        *out = nullptr;
-        return E_NOINTERFACE;
-    }
-    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
-    HRESULT createCall(ob_session_object*, ob_remote_call** out) override {
-        *out = makeClientCall(handle_, session_, connection_);
-        return *out ? S_OK : E_OUTOFMEMORY;
-    }
-
-private:
-    // The handle owns this one, and lives no longer than the other two.
-    DKZ_RemoteSession* handle_;
-    ob_session_object* session_;
-    SMI_CONNECTION* connection_;
-};
-
-}   // namespace
-
-ob_remote_call_factory* makeCallObjectFactory(DKZ_RemoteSession* handle, ob_session_object* session,
-                                              SMI_CONNECTION* connection) {
-    return new (std::nothrow) Factory(handle, session, connection);
 }
 
 ob_request* makeCallRequest(DkzCallObject* call, uint8_t kind) {

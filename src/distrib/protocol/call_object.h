@@ -6,31 +6,20 @@
 #pragma once
 
 #include "distrib/protocol/session_protocol.h"
+#include "sessions/interface_ids.h"
 #include "sessions/remote_call.h"
 #include "sessions/session_object.h"
 
 struct DKZ_RemoteSession;
 
-// What gives a call's message to those who send it.
-struct DkzMessageAccess : IUnknown {
-    static const GUID id;
+// What a session's request has for a connection: the message of a call that is sent, or of its reply.
+struct DkzMessageHolder : IUnknown {
+    static constexpr GUID id = IID_ob_message_holder;
 
-    virtual HRESULT GetMessage(SMIMSG** out) = 0;   // counted
-    virtual HRESULT ReadReply(HRESULT waitResult, SMIMSG* message) = 0;
-
-protected:
-    ~DkzMessageAccess() = default;
-};
-
-// What a reply's request gives to the call that waited for it.
-struct DkzReplyHolder : IUnknown {
-    static const GUID id;
-
-    virtual HRESULT GetMessage(SMIMSG** out) = 0;   // counted
-    virtual HRESULT ReleaseMessage() = 0;
+    virtual HRESULT GetMessage(SMIMSG** out) = 0;   // counted; a failure for a reply that ends the wait alone
 
 protected:
-    ~DkzReplyHolder() = default;
+    ~DkzMessageHolder() = default;
 };
 
 struct DkzCallObject : ob_remote_call {

@@ -59,9 +59,9 @@ public:
     }
 
     HRESULT importReply(HRESULT waitResult, ob_request* reply) override;
-    HRESULT ReadReply(HRESULT waitResult, SMIMSG* message) override;
 
 private:
+    HRESULT readReply(HRESULT waitResult, SMIMSG* message);
     HRESULT write();
     HRESULT writeInvoke(ItemWriter& items);
     HRESULT writeProperty(ItemWriter& items, bool isSet);
@@ -171,16 +171,15 @@ HRESULT ClientCall::writeProperty(ItemWriter& items, bool isSet) {
 
 HRESULT ClientCall::importReply(HRESULT waitResult, ob_request* reply) {
     platform::Counted<SMIMSG> message;
-    const platform::Counted<DkzReplyHolder> holder = platform::query<DkzReplyHolder>(reply);
+    const auto holder = platform::query<DkzMessageHolder>(reply);
     if (holder && holder->GetMessage(message.out()) < 0 && waitResult >= 0) waitResult = ob_wait_ended;
-    const HRESULT result = ReadReply(waitResult, message.get());
-    if (holder) holder->ReleaseMessage();
+    const HRESULT result = readReply(waitResult, message.get());
     if (std::exchange(isDoneAgain_, result == ob_retry)) handle_->endCall();   // the try before
     if (!isDoneAgain_) handle_->endCall();   // may disconnect, and then ends the proxies
     return result;
 }
 
-HRESULT ClientCall::ReadReply(HRESULT waitResult, SMIMSG* message) {
+HRESULT ClientCall::readReply(HRESULT waitResult, SMIMSG* message) {
     dropResult();
     HRESULT result = S_OK;
     if (waitResult == ob_wait_ended)
@@ -294,6 +293,9 @@ HRESULT ClientCall::readVariables(DataIter& reader) {
 
 }   // namespace
 
-ConnectionCall* makeClientCall(DKZ_RemoteSession* handle, ob_session_object* session, SMI_CONNECTION* connection) {
-    return new (std::nothrow) ClientCall(handle, session, connection);
+ob_remote_call_factory* makeCallObjectFactory(DKZ_RemoteSession* handle, ob_session_object* session,
+                                              SMI_CONNECTION* connection) {
+    return new (std::nothrow) CallFactory([=](ob_session_object*) -> ob_remote_call* {
+        return new (std::nothrow) ClientCall(handle, session, connection);
+    });
 }

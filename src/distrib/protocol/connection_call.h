@@ -17,7 +17,7 @@ inline constexpr int32_t add_reference = 25300, release = 25301, destroy_object 
 }   // namespace calls_traces
 
 // Answers for both interfaces.
-class ConnectionCall : public CallHalf<DkzCallObject>, public DkzMessageAccess {
+class ConnectionCall : public CallHalf<DkzCallObject>, public DkzMessageHolder {
 public:
     ConnectionCall(DKZ_RemoteSession* handle, ob_session_object* session, SMI_CONNECTION* connection);
     virtual ~ConnectionCall() = default;
@@ -30,7 +30,6 @@ public:
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
     HRESULT GetMessage(SMIMSG** out) override;
 
-    HRESULT ReadReply(HRESULT, SMIMSG*) override { return E_FAIL; }
     HRESULT ReadRequest(uint8_t, uint8_t, DataIter*, ob_instance_handle*) override { return E_FAIL; }
 
 protected:
@@ -59,6 +58,3 @@ protected:
 private:
     int32_t count_ = 1;
 };
-
-// With a reference; null when there is no memory.
-ConnectionCall* makeClientCall(DKZ_RemoteSession* handle, ob_session_object* session, SMI_CONNECTION* connection);

@@ -37,7 +37,6 @@ struct SMI_REPLY_QUEUE : IUnknown {   // counted
     virtual HRESULT PostReply(uint32_t sequenceNumber, int32_t more, SMIMSG* message) = 0;
     virtual HRESULT WaitReply(uint32_t sequenceNumber,
                               SMIMSG** out) = 0;   // counted; a failure and null when the wait was ended
-    virtual HRESULT CancelAll() = 0;               // waits of this connection
 
 protected:
     ~SMI_REPLY_QUEUE() = default;
@@ -59,7 +58,6 @@ struct SMI_CONNECTION : SMI_ENDPOINT {
     virtual HRESULT GetListener(SMI_LISTENER** out) = 0;             // counted; null for a client's
     virtual const transport::SharedSettings& settings() = 0;
     virtual void useSettings(const transport::SharedSettings& settings) = 0;   // of its owner, from now on
-    virtual HRESULT AttachDriver(SMI_DRIVER_CONNECTION* driver) = 0;
     virtual HRESULT AddObject(
         IUnknown* object) = 0;   // held for the other side until it lets go, or the connection ends
     virtual HRESULT RemoveObject(IUnknown* object) = 0;
@@ -70,10 +68,8 @@ struct SMI_CONNECTION : SMI_ENDPOINT {
     virtual void OtherIsIdle() {}
     virtual HRESULT Attach(SMI_DRIVER_CONNECTION* driver, SMI_LISTENER* listener) = 0;
     virtual HRESULT StopAccepting() = 0;
-    virtual int32_t IsAccepting() = 0;
     virtual HRESULT ProcessMessage(SMIMSG* message) = 0;
     virtual HRESULT ConnectionLost() = 0;
-    virtual HRESULT PostReply(SMIMSG* message, int32_t second, int32_t more) = 0;
     virtual int32_t CheckIdle(int32_t timeOut, int32_t* remaining) = 0;
     // A listener's connection is a stranger's until the application has let the client in: it may send 16 MB at most, and ends after
     // 30 seconds. The service says when that changes.
@@ -86,9 +82,6 @@ struct SMI_CONNECTION : SMI_ENDPOINT {
 protected:
     ~SMI_CONNECTION() = default;
 };
-
-inline constexpr GUID IID_smi_connection = {
-    0x2F81C3D4, 0x9A06, 0x4C57, {0xB1, 0x3E, 0x60, 0x2D, 0x95, 0xF7, 0x48, 0xCA}};
 
 // A server that can't read or serve a request answers it with a code and a text, under a service number of its own. For such a reply
 // these go into the connection's error record, and the result is `smi_error_of_server`; for any other it is S_OK. `WaitForReply`

@@ -54,22 +54,7 @@ private:
     Listener* const owner_;
 };
 
-using Connections = std::vector<Counted<SMI_CONNECTION>>;
-
-class Iterator final : public SMI_CONNECTION_ITERATOR {
-public:
-    explicit Iterator(Connections connections) : connections_(std::move(connections)) {}
-    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
-    SMI_CONNECTION* First() override {
-        next_ = 0;
-        return Next();
-    }
-    SMI_CONNECTION* Next() override { return next_ < connections_.size() ? connections_[next_++].get() : nullptr; }
-
-private:
-    const Connections connections_;
-    size_t next_ = 0;
-};
+using Connections = SMI_LISTENER::Connections;
 
 class Listener final : public Endpoint<SMI_LISTENER> {
 public:
@@ -84,18 +69,19 @@ public:
     }
 
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
-    HRESULT CreateConnectionIterator(SMI_CONNECTION_ITERATOR** out) override;
+    Connections connections() override;
     HRESULT FindConnection(uint32_t id, SMI_CONNECTION** out) override;
     HRESULT StartListening(int32_t idleTimeOut) override;
     HRESULT StopListening() override;
     HRESULT CloseAllConnections() override;
-    HRESULT GetUserValue(void** out) override {
-        *out = userValue_;
-        return S_OK;
+    Counted<IUnknown> owner() override {
+        Locked locked(lock_);
+        return listening_;
     }
-    HRESULT SetUserValue(void* value) override {
-        userValue_ = value;
-        return S_OK;
+    void setOwner(IUnknown* owner) override {
+        Counted next(owner);   // the old one is let go of after the lock
+        Locked locked(lock_);
+        std::swap(listening_, next);
     }
     HRESULT CreateSession(ob_session_object** out) override;
     int32_t OpenConnection(SMI_DRIVER_CONNECTION* driver) override;
@@ -122,7 +108,6 @@ private:
         std::swap(driver_, driver);
     }
     HRESULT startDriver(const char* driverName, const SMI_CONNECT_INFO& info);
-    Connections connections();   // throws without memory
     bool enter(SMI_CONNECTION* connection, Counted<SMI_CONNECTION>* displaced);
     void removeStranger(SMI_CONNECTION* connection);
     void traceRefused(SMI_CONNECTION* connection, const char* why);
@@ -145,7 +130,7 @@ private:
     bool sleepsLong_ = false;   // the watching thread: it has to be woken for the next stranger
     uint32_t idleTimeOut_ = 0, opened_ = 0;
     HANDLE watcher_ = 0, wake_ = 0;
-    void* userValue_ = nullptr;
+    Counted<IUnknown> listening_;   // who listens by this
 };
 
 int32_t AcceptSink::OpenConnection(SMI_DRIVER_CONNECTION* connection) {
@@ -161,14 +146,6 @@ Connections Listener::connections() {
     for (size_t i = connections_.size(); i--;)
         if (transport::hold(connections_[i])) *all.emplace_back().out() = connections_[i];
     return all;
-}
-
-HRESULT Listener::CreateConnectionIterator(SMI_CONNECTION_ITERATOR** out) {
-    *out = nullptr;
-    return withinMemory([&] {
-        *out = new Iterator(connections());
-        return S_OK;
-    });
 }
 
 HRESULT Listener::FindConnection(uint32_t id, SMI_CONNECTION** out) {

@@ -31,8 +31,10 @@ public:
             if (waiter == waiters_.rend()) return HRESULT{smi_no_waiter};
             if (message)
                 waiter->replies.push_back({platform::Counted(message), more != 0});
+            else if (waiter->replies.empty())
+                waiter->isEnded = true;
             else
-                end(*waiter);
+                waiter->replies.back().more = false;
             changed_.notify_all();
             return S_OK;
         });
@@ -62,13 +64,6 @@ public:
         return *out ? S_OK : E_FAIL;
     }
 
-    HRESULT CancelAll() override {
-        std::lock_guard locked(lock_);
-        for (Waiter& waiter : waiters_) end(waiter);
-        changed_.notify_all();
-        return S_OK;
-    }
-
 private:
     struct Reply {
         platform::Counted<SMIMSG> message;
@@ -79,13 +74,6 @@ private:
         bool isEnded;
         std::vector<Reply> replies;
     };
-
-    static void end(Waiter& waiter) {
-        if (waiter.replies.empty())
-            waiter.isEnded = true;
-        else
-            waiter.replies.back().more = false;
-    }
 
     std::mutex lock_;
     std::condition_variable changed_;

@@ -202,12 +202,9 @@ protected:
         EXPECT_EQ(client->Connect(), S_OK) << client->GetErrorText();
         return client;
     }
-    Counted<SMI_CONNECTION> atServer() {   // of the client that came last
-        SMI_CONNECTION_ITERATOR* iterator;
-        listener_->CreateConnectionIterator(&iterator);
-        Counted newest(iterator->First());
-        iterator->deleteThis(1);
-        return newest;
+    Counted<SMI_CONNECTION> atServer() {   // of the client that came last; null for none
+        const auto all = listener_->connections();
+        return all.empty() ? Counted<SMI_CONNECTION>() : all[0];
     }
 
     SMI_LISTENER* listener_ = nullptr;

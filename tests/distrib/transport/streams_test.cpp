@@ -244,10 +244,7 @@ TEST_P(Streams, BothSidesMayEndAtOnce) {
     for (int i = 0; i < 200; ++i) {
         SMI_CONNECTION* const client = connect();
         EXPECT_EQ(ask(client, "x"), "x");
-        SMI_CONNECTION_ITERATOR* iterator;
-        listener_->CreateConnectionIterator(&iterator);
-        const Counted<SMI_CONNECTION> server(iterator->First());
-        iterator->deleteThis(1);
+        const Counted<SMI_CONNECTION> server = listener_->connections().at(0);
         std::thread other([&] { server->Disconnect(); });
         const auto begin = std::chrono::steady_clock::now();
         i % 2 ? client->Disconnect() : client->WaitForDisconnect();
