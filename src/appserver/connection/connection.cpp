@@ -3,8 +3,10 @@
 
 #include "appserver/connection/connection.h"
 
+#include <memory>
 #include <new>
 #include <string>
+#include <utility>
 
 #include "appserver/client_library/binding.h"
 #include "appserver/client_library/guarded.h"
@@ -46,8 +48,11 @@ bool endsWithHome(const std::string& className) {
 
 class Connection final : public OpenedConnection<platform::CountedObject<Connection, CorvConnection>> {
 public:
-    Connection(ob_session_object* session, IDkzConnection* opener, ob_obinst* scriptInstance, ob_obinst* owner)
-        : OpenedConnection(opener, scriptInstance, 0), own_(session), owner_(session->getSession(), owner) {}
+    Connection(ob_session_object* session, IDkzConnection* opener, transport::SharedSettings settings,
+               ob_obinst* scriptInstance, ob_obinst* owner)
+        : OpenedConnection(opener, std::move(settings), scriptInstance, 0),
+          own_(session),
+          owner_(session->getSession(), owner) {}
 
     // ---- operations
 
@@ -274,14 +279,15 @@ HRESULT Connection::raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t* again, OB_D
 // Found as soon as the library is loaded: the pointer is there before any code runs.
 [[maybe_unused]] const auto offered = makeAppServerConnection = [](ob_session_object* session, IDkzConnection* opener,
                                                                    ob_obinst* scriptInstance) -> IDkzConnection* {
-    return new (std::nothrow) Connection(session, opener, scriptInstance, nullptr);
+    return new (std::nothrow) Connection(session, opener, opener->settings(), scriptInstance, nullptr);
 };
 
 }   // namespace
 
 CorvConnection* makeCorvConnection(ob_session_object* session) {
-    return withinMemory(static_cast<CorvConnection*>(nullptr),
-                        [&] { return new Connection(session, nullptr, nullptr, nullptr); });
+    return withinMemory(static_cast<CorvConnection*>(nullptr), [&] {
+        return new Connection(session, nullptr, std::make_shared<transport::Settings>(), nullptr, nullptr);
+    });
 }
 
 HRESULT CorvConnection_Create(ob_session_object* session, CorvConnection** out, CorvClientSession** outSession,
@@ -289,7 +295,8 @@ HRESULT CorvConnection_Create(ob_session_object* session, CorvConnection** out, 
     *out = nullptr;
     *outSession = nullptr;
     return withinMemory([&] {
-        platform::Counted<Connection> connection(new Connection(session, nullptr, nullptr, owner));
+        platform::Counted<Connection> connection(
+            new Connection(session, nullptr, std::make_shared<transport::Settings>(), nullptr, owner));
         platform::Counted<CorvClientSession> made(makeClientSession(connection.get()));
         if (!made) return E_FAIL;
         connection->useSession(made.get());

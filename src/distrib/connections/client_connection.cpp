@@ -38,7 +38,7 @@ constexpr uint32_t no_id = UINT32_MAX;
 class ClientConnection final : public OpenedConnection<ConnectionBase> {
 public:
     ClientConnection(ob_session_object* session, IDkzConnection* opener, ob_obinst* scriptInstance)
-        : OpenedConnection(opener, scriptInstance, session) {}
+        : OpenedConnection(opener, opener->settings(), scriptInstance, session) {}
     ~ClientConnection() override {
         endRemoteSession();
         endTransport();

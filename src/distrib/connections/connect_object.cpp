@@ -2,7 +2,6 @@
 // connection that is made of it.
 
 #include <memory>
-#include <new>
 
 #include "distrib/connections/distributed_connection.h"
 #include "distrib/connections/script_objects.h"

@@ -15,10 +15,11 @@ public:
     const transport::SharedSettings& settings() final { return settings_; }
 
 protected:
-    template <class... Given>   // throws without memory
-    OpenedConnection(IDkzConnection* opener, ob_obinst* scriptInstance, Given&&... given)
+    template <class... Given>
+    OpenedConnection(IDkzConnection* opener, transport::SharedSettings settings, ob_obinst* scriptInstance,
+                     Given&&... given)
         : Base(std::forward<Given>(given)...),
-          settings_(opener ? opener->settings() : std::make_shared<transport::Settings>()),
+          settings_(std::move(settings)),
           opener_(opener),
           scriptInstance_(scriptInstance) {}
     ~OpenedConnection() = default;

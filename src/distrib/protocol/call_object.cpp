@@ -2,8 +2,6 @@
 
 #include "distrib/protocol/call_object.h"
 
-#include <new>
-
 #include "distrib/protocol/connection_call.h"
 #include "platform/near.h"
 #include "sessions/session_calls.h"

@@ -69,7 +69,9 @@ public:
     }
 
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
-    Connections connections() override;
+    Connections connections() override {
+        return withinMemory(Connections(), [&] { return held(); });
+    }
     HRESULT FindConnection(uint32_t id, SMI_CONNECTION** out) override;
     HRESULT StartListening(int32_t idleTimeOut) override;
     HRESULT StopListening() override;
@@ -108,6 +110,7 @@ private:
         std::swap(driver_, driver);
     }
     HRESULT startDriver(const char* driverName, const SMI_CONNECT_INFO& info);
+    Connections held();   // throws without memory
     bool enter(SMI_CONNECTION* connection, Counted<SMI_CONNECTION>* displaced);
     void removeStranger(SMI_CONNECTION* connection);
     void traceRefused(SMI_CONNECTION* connection, const char* why);
@@ -139,7 +142,7 @@ int32_t AcceptSink::OpenConnection(SMI_DRIVER_CONNECTION* connection) {
 
 // ---- the connections
 
-Connections Listener::connections() {
+Connections Listener::held() {
     Connections all;
     Locked locked(lock_);
     all.reserve(connections_.size());
@@ -238,7 +241,7 @@ HRESULT Listener::CloseAllConnections() {
     const auto trace = [&](const char* how) { trace_->TraceMessage(trace_smi_calls, close_all_line, this, how, S_OK); };
     trace("...");
     return withinMemory([&] {
-        for (Connections all = connections(); !all.empty(); all = connections()) {
+        for (Connections all = held(); !all.empty(); all = held()) {
             for (const auto& connection : all) connection->StopAccepting();
             for (const auto& connection : all) {
                 trace_->TraceMessage(trace_smi_calls, closing_line, this, connection.get());
@@ -405,7 +408,7 @@ uint32_t Listener::endStrangers() {
 uint32_t Listener::endIdleClients() {
     uint32_t shortest = idleTimeOut_;
     Connections idle;
-    for (const auto& connection : connections()) {
+    for (const auto& connection : held()) {
         int32_t remaining;
         if (connection->CheckIdle(static_cast<int32_t>(idleTimeOut_), &remaining))
             idle.push_back(connection);

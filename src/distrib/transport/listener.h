@@ -9,7 +9,7 @@
 struct SMI_LISTENER : SMI_ENDPOINT {
     virtual const transport::SharedSettings& settings() = 0;
     using Connections = std::vector<platform::Counted<SMI_CONNECTION>>;
-    virtual Connections connections() = 0;                                   // the newest first. Throws without memory
+    virtual Connections connections() = 0;                                   // the newest first; none without memory
     virtual HRESULT FindConnection(uint32_t id, SMI_CONNECTION** out) = 0;   // counted
     virtual HRESULT StartListening(int32_t idleTimeOut) = 0;                 // in ms; 0 for none
     virtual HRESULT StopListening() = 0;

@@ -2,7 +2,6 @@
 
 #include "distrib/transport/option_list.h"
 #include "distrib/transport/trace_options.h"
-#include "foundation/memory/skzheap.h"
 #include "foundation/text/names.h"
 #include "foundation/text/storage_text.h"
 #include "platform/counted.h"
