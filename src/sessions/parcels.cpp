@@ -11,6 +11,7 @@
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
+#include "objmgr/classes/field_places.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/errors.h"
 #include "objmgr/groups/groups.h"
@@ -505,6 +506,22 @@ HRESULT unpack(obThis* session, const Parcel& parcel, bool holds, OB_DATA_NODE* 
     });
     if (result >= 0 && holds) hold(session, *out);
     return result;
+}
+
+Place Place::ofField(obThis* session, const OB_RUNTIME_CLASS& type, uint32_t index) {
+    Place place = {type.group, type_void};
+    const OB_LOOKSYM* table = nullptr;
+    const classes::ClassPlace definition = classes::definitionOf(session, type.group, type.handle);
+    const OB_LOOKUP_ENTRY* field = definition && index < type.imageCount
+                                       ? classes::fieldAt(session, definition, static_cast<uint16_t>(index), &table)
+                                       : nullptr;
+    if (!field) return place;
+    // A class has another number in this one's group.
+    place.type = isClass(field->cell.type) ? type.image[index].type : field->cell.type;
+    place.isArray = field->cell.isArray();
+    if (OB_ARRAY_DEF* bounds = classes::boundsOf(*table, *field); bounds && bounds->isBounded())
+        place.bounds.assign(bounds->bounds(), bounds->bounds() + bounds->dimensions());
+    return place;
 }
 
 Place Place::of(OB_GROUP* group, const OB_DATA_NODE& variable) {

@@ -93,6 +93,8 @@ struct Place {
     std::vector<OB_ARRAY_DIM> bounds = {};   // of a bounded array
 
     static Place of(OB_GROUP* group, const OB_DATA_NODE& variable);
+    // Of the field at that place in the image of a class; `type_void` for none. The type counts in the class's own group.
+    static Place ofField(obThis* session, const OB_RUNTIME_CLASS& type, uint32_t index);
 };
 // Makes a value one that may be stored there, since compiled code looks at declarations alone. False when there is no conversion.
 bool conform(obThis* session, OB_DATA_NODE& value, uint16_t group, const Place& place);

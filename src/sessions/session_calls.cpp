@@ -244,11 +244,9 @@ public:
         call_->getTarget(&target);
         return target;
     }
-    ob_remote_call* getCall() override { return call_.get(); }
     HRESULT importReply(HRESULT waitResult, ob_request* reply) override {
         return call_->importReply(waitResult, reply);
     }
-    int32_t hadError() override { return hadError_; }
 
     HRESULT execute(obThis* session) override {
         work(session);
@@ -310,7 +308,6 @@ private:
             held->destroy(0, 0);   // before the caller hears of it
         if (done == ob_routine_not_found) {
             if (session->exception) ob_clear_instance_ref(session, &session->exception);
-            hadError_ = 1;
             fail(session, error_outside_function);
         } else if (done < 0 || session->exception) {
             failWithException(session);
@@ -348,11 +345,7 @@ private:
     }
 
     void failWithException(obThis* session) {
-        hadError_ = 1;
-        if (!session->exception) {
-            fail(session, error_outside_function);
-            return;
-        }
+        if (!session->exception) return fail(session, error_outside_function);
         const HeldObject exception(session, session->exception);
         ob_clear_instance_ref(session, &session->exception);
         if (call_->replyWithException(exception) >= 0) return;
@@ -372,7 +365,6 @@ private:
     const platform::Counted<ob_remote_call> call_;
     int32_t operation_;
     int32_t replyWanted_;
-    int32_t hadError_ = 0;
 };
 
 template <class Post>

@@ -12,8 +12,6 @@
 struct CorvClientSession;
 
 struct CorvConnection : IDkzConnection {
-    int32_t requestMode = 0;   // 0: whoever calls waits for the reply
-
     virtual ob_session_object* getSession() = 0;
     virtual CorvClientSession* getClientSession() = 0;   // null while it isn't connected
     virtual void sessionEnds(CorvClientSession* session) = 0;

@@ -145,7 +145,6 @@ HRESULT ClientCall::writeInvoke() {
     classGroup = group_->id;
     formals_ = arguments_.empty() ? nullptr : group_->types->argumentTexts->at<OB_PROTO_ARG>(routine.arg_descs);
     place_ = {group_, routine.return_type};
-    hasReturnValue = routine.return_type != type_void;
     name_ = operationNameOf(group_, routine);
     if (name_.empty()) return E_FAIL;
     if (name_ == is_a) return answerIsA();
@@ -185,7 +184,7 @@ HRESULT ClientCall::writeProperty(bool isSet) {
     if (!field || (isSet && arguments_.size() != 1)) return E_FAIL;
     const std::string property = table->names->textAt(field->name);
     if (property.size() > longest_property_name) return E_FAIL;
-    const Place place = placeOfField(session(), *type_, field_);
+    const Place place = Place::ofField(session(), *type_, field_);
     if (!canTravel(session(), place)) return refuse(error_outside_property, property);
     name_ = (isSet ? "_set_" : "_get_") + property;
     isTwoWay = 1;
@@ -197,7 +196,6 @@ HRESULT ClientCall::writeProperty(bool isSet) {
                property.c_str(), typeName ? typeName : "");
     if (isSet) return ValueWriter(values).write(arguments_[0], no_group, place);
     place_ = place;
-    hasReturnValue = 1;
     return S_OK;
 }
 

@@ -77,7 +77,7 @@ ob_obinst* readMembers(const ValueContext& context, const std::string& className
     const OB_RUNTIME_CLASS* type = ob_get_obinst_runtime_class(made);
     ValueReader reader(context);
     for (uint32_t i = first_member; i < type->imageCount; ++i) {
-        const Place place = placeOfField(session, *type, i);
+        const Place place = Place::ofField(session, *type, i);
         ReceivedValue member;
         OB_DATA_NODE value = {};
         uint16_t group = no_group;

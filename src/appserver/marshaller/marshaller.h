@@ -25,7 +25,6 @@ struct CorvMarshaller : ob_remote_call {
     // ---- found in the routine's declaration, at either end
 
     uint16_t classGroup = 0xFFFF;   // in which the classes of the arguments count
-    int32_t hasReturnValue = 0;
 
     // ---- the called end
 

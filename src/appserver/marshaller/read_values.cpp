@@ -26,10 +26,6 @@ constexpr int most_places = 28;
 ob_group_class_id idOf(const Place& place) {
     return {place.group ? place.group->id : no_group, place.type};
 }
-std::string nameOf(obThis* session, const Place& place) {
-    const char* name = isClass(place.type) ? ob_class_name(session, idOf(place)) : nullptr;
-    return name ? name : "";
-}
 uint16_t flagsOf(uint16_t type) {
     return static_cast<uint16_t>(cell_produced | styleFlags(types::table[type].style) |
                                  (type == type_decimal ? cell_qualifier : 0));
@@ -92,7 +88,7 @@ bool canTravel(obThis* session, const Place& place, std::vector<const OB_RUNTIME
     if (!type || std::ranges::find(seen, type) != seen.end()) return true;
     seen.push_back(type);
     for (uint32_t i = 0; i < type->imageCount; ++i)
-        if (!canTravel(session, placeOfField(session, *type, i), seen)) return false;
+        if (!canTravel(session, Place::ofField(session, *type, i), seen)) return false;
     return true;
 }
 
@@ -109,20 +105,9 @@ Place placeOfArgument(OB_GROUP* group, const OB_PROTO_ARG& argument) {
     return place;
 }
 
-Place placeOfField(obThis* session, const OB_RUNTIME_CLASS& type, uint32_t index) {
-    Place place = {type.group, type_void};
-    const OB_LOOKSYM* table = nullptr;
-    const classes::ClassPlace definition = classes::definitionOf(session, type.group, type.handle);
-    const OB_LOOKUP_ENTRY* field = definition && index < type.imageCount
-                                       ? classes::fieldAt(session, definition, static_cast<uint16_t>(index), &table)
-                                       : nullptr;
-    if (!field) return place;
-    // A class has another number in this one's group.
-    place.type = isClass(field->cell.type) ? type.image[index].type : field->cell.type;
-    place.isArray = field->cell.isArray();
-    if (OB_ARRAY_DEF* bounds = classes::boundsOf(*table, *field); bounds && bounds->isBounded())
-        place.bounds.assign(bounds->bounds(), bounds->bounds() + bounds->dimensions());
-    return place;
+std::string nameOf(obThis* session, const Place& place) {
+    const char* name = isClass(place.type) ? ob_class_name(session, idOf(place)) : nullptr;
+    return name ? name : "";
 }
 
 bool isEnumeration(obThis* session, const Place& place) {
@@ -306,7 +291,7 @@ HRESULT ValueReader::structure(const Place& place, Parcel& out) {
     ++depth_;
     HRESULT result = S_OK;
     for (uint32_t i = 0; result >= 0 && i < type->imageCount; ++i)
-        result = read(placeOfField(context_.session, *type, i), details.items.emplace_back());
+        result = read(Place::ofField(context_.session, *type, i), details.items.emplace_back());
     --depth_;
     return result;
 }
@@ -371,7 +356,7 @@ void beginWith(obThis* session, const Place& place, Parcel& out) {
                    objectKindOf(session, place) == ObjectKind::structure ? runtimeClassOf(session, place) : nullptr) {
         out.kind = Parcel::copied_object;
         for (uint32_t i = 0; i < type->imageCount; ++i)
-            beginWith(session, placeOfField(session, *type, i), out.details->items.emplace_back());
+            beginWith(session, Place::ofField(session, *type, i), out.details->items.emplace_back());
     } else {
         out.kind = Parcel::object;
         out.details.reset();

@@ -142,7 +142,7 @@ HRESULT ServerCall::read(int32_t kind, const char* operation, ob_obinst* instanc
     if (kind == call_invoke) {
         result = readInvoke(reader, *type);
     } else {
-        const Place place = placeOfField(session(), *type, field_);
+        const Place place = Place::ofField(session(), *type, field_);
         if (place.type == type_void) return E_FAIL;
         if (kind == call_get_property) {
             result_ = place;
@@ -161,7 +161,6 @@ HRESULT ServerCall::readInvoke(ValueReader& reader, const OB_RUNTIME_CLASS& type
     const ob_proto_entry* entry = ob_get_prototype(session(), &group_, &handle, row_);
     if (!entry || entry->proto->argumentCount() != count_) return E_FAIL;
     classGroup = group_->id;
-    hasReturnValue = entry->proto->return_type != type_void;
     result_ = {group_, entry->proto->return_type};
     formals_ = count_ ? group_->types->argumentTexts->at<OB_PROTO_ARG>(entry->proto->arg_descs) : nullptr;
     nulls_.values.assign(count_ + 1u, 0);

@@ -35,12 +35,11 @@ struct ValueContext {
 };
 
 Place placeOfArgument(OB_GROUP* group, const OB_PROTO_ARG& argument);
-// Of the field at that place in the image of a class. The type counts in the class's own group.
-Place placeOfField(obThis* session, const OB_RUNTIME_CLASS& type, uint32_t index);
 
 enum class ObjectKind { reference, structure, result_set, result_sets, variant };
 ObjectKind objectKindOf(obThis* session, const Place& place);
 bool isEnumeration(obThis* session, const Place& place);
+std::string nameOf(obThis* session, const Place& place);   // of a class or an enumeration; empty for others
 // False when nothing of a value, or of a field in it, would be on the stream: the other end would take an enumeration's first item.
 bool canTravel(obThis* session, const Place& place);
 

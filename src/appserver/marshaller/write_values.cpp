@@ -23,12 +23,6 @@ uint32_t itemCountOf(const Place& place) {
     return static_cast<uint32_t>(count);
 }
 
-const char* classNameOf(obThis* session, const Place& place) {
-    const char* name =
-        isClass(place.type) ? ob_class_name(session, {place.group ? place.group->id : no_group, place.type}) : nullptr;
-    return name ? name : "";
-}
-
 }   // namespace
 
 HRESULT ValueWriter::write(const OB_DATA_NODE& cell, uint16_t group, const Place& place) {
@@ -161,7 +155,7 @@ HRESULT ValueWriter::array(const OB_DATA_NODE& cell, const Place& place) {
     const uint32_t count = isBounded ? itemCountOf(place) : found;
     if (array && isBounded && found != count) return E_FAIL;
     if (isClass(place.type))
-        trace_.line("Write Array: type(%s), asType(%s), %s, numItems(%u)", classNameOf(session, place), "",
+        trace_.line("Write Array: type(%s), asType(%s), %s, numItems(%u)", nameOf(session, place).c_str(), "",
                     isBounded ? "Bounded" : "Unbounded", count);
     else
         trace_.line("Write Array: type(%d), %s, numItems(%u)", place.type, isBounded ? "Bounded" : "Unbounded", count);
@@ -201,7 +195,7 @@ HRESULT ValueWriter::writeFields(ob_obinst* instance, uint32_t first) {
     HRESULT result = S_OK;
     for (uint32_t i = first; result >= 0 && i < count; ++i) {
         const OB_DATA_NODE* field = ob_instance_lv(session, instance, i);
-        result = field ? write(*field, type->group->id, placeOfField(session, *type, i)) : E_FAIL;
+        result = field ? write(*field, type->group->id, Place::ofField(session, *type, i)) : E_FAIL;
         if (result >= 0) nulls.push_back(field->isNull());
     }
     --depth_;

@@ -141,7 +141,6 @@ ob_obinst* makeProxy(ob_session_object* host, const SSLSessionInfo& info) {
     Counted<CorvClientSession> client;
     if (CorvConnection_Create(host, connection.out(), client.out(), nullptr) < 0) return nullptr;
     connection->settings()->properties.SetProperty(property_driver, "corvane");
-    connection->requestMode = 0;
     ob_obinst* made = nullptr;
     client->makeProxy(SSLSessionInfo(info).detach(), "CORBAObject", "CORBAObject", &made);
     return made;

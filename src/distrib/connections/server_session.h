@@ -96,12 +96,11 @@ private:
     // A reply whose body `write` adds.
     template <class Write>
     void reply(SMIMSG* request, session_protocol::Kind kind, Write write) {
-        platform::Counted<SMIMSG> message;
-        if (!beginReply(request, kind, message.out())) return;
-        write(message.get());
-        connection_->SendMessage(message.get(), 0);
+        session_protocol::sendReply(connection_.get(), request, kind, [&](SMIMSG* message) {
+            write(message);
+            return S_OK;
+        });
     }
-    bool beginReply(SMIMSG* request, session_protocol::Kind kind, SMIMSG** out);
     void replyOk(SMIMSG* request) {
         reply(request, session_protocol::reply_ok, [](SMIMSG*) {});
     }
@@ -119,7 +118,7 @@ private:
     platform::Counted<SMI_CONNECTION> connection_;
     bool isServer_ = false, hasRefused_ = false;   // the transport's
     std::atomic<uint8_t> accessLevel_{session_protocol::refused};
-    std::atomic<bool> isAccepting_{true}, isForced_{false};
+    std::atomic<bool> isAccepting_{true};
     std::atomic<HRESULT> loss_{S_OK};   // of the server, and not told yet
     std::atomic<bool> isEnding_{false}, servesPage_{false};
     int32_t calls_ = 0;                     // in progress, within each other; the session's thread has it

@@ -90,14 +90,6 @@ void Service::traceClient(uint32_t categories, int32_t text, uint32_t sessionId,
 
 // ---- replies
 
-bool Service::beginReply(SMIMSG* request, Kind kind, SMIMSG** out) {
-    uint32_t sequenceNumber = 0;
-    const HRESULT result = request->GetSequenceNumber(&sequenceNumber);
-    if (result < 0) fail(smi_bad_header, result, 0);
-    return result >= 0 && connection_->CreateMessage(out) >= 0 &&
-           WriteReplyHeader(*out, kind, kind != reply_error, sequenceNumber) >= 0;
-}
-
 void Service::answerFailure(SMIMSG* request) {
     if (!request || connection_->GetErrorCode() >= 0) return;
     reply(request, reply_error, [&](SMIMSG* message) {
@@ -366,7 +358,6 @@ void Service::ConnectionLost(int32_t isClient) {
 
 void Service::Shutdown(const char* clientId) {
     isAccepting_ = false;
-    isForced_ = true;
     trace(trace_object_life | trace_object_calls, trace_forced, sessionId());
     if (session())
         disconnectSession(clientId);

@@ -150,12 +150,8 @@ HRESULT ClientCall::writeProperty(ItemWriter& items, bool isSet) {
         place && field_ < type_->imageCount ? classes::fieldAt(session(), place, field_, &table) : nullptr;
     if (!field || (isSet && arguments_.size() != 1)) return fail(smi_internal);
     const char* name = table->names->textAt(field->name);
-    // A class has another number in this one's group.
-    const uint16_t fieldType = isClass(field->cell.type) ? type_->image[field_].type : field->cell.type;
-    routine_.result = {type_->group, fieldType, field->cell.isArray()};
-    if (OB_ARRAY_DEF* bounds = classes::boundsOf(*table, *field); bounds && bounds->isBounded())
-        routine_.result.bounds.assign(bounds->bounds(), bounds->bounds() + bounds->dimensions());
-    const char* found = ot_get_class_name(session(), type_->group, fieldType);
+    routine_.result = Place::ofField(session(), *type_, field_);
+    const char* found = ot_get_class_name(session(), type_->group, routine_.result.type);
     const std::string typeName = found ? found : "";
     trace(trace_object_calls, isSet ? calls_traces::set_property : calls_traces::get_property, ownId(), remoteId_, name,
           typeName.c_str());

@@ -283,24 +283,9 @@ HRESULT ServerCall::takeArguments(OB_DATA_NODE** out) {
 
 // ---- what came of it
 
-template <class Write>
-HRESULT sendReply(SMI_CONNECTION* connection, SMIMSG* request, Kind kind, int32_t second, Write write) {
-    uint32_t number = 0;
-    HRESULT result = request->GetSequenceNumber(&number);
-    if (result < 0) {
-        connection->SetError(smi_bad_header, result, 0);
-        return result;
-    }
-    platform::Counted<SMIMSG> reply;
-    result = connection->CreateMessage(reply.out());
-    if (result >= 0) result = WriteReplyHeader(reply.get(), kind, second, number);
-    if (result >= 0) result = write(reply.get());
-    return result < 0 ? result : connection->SendMessage(reply.get(), 0);
-}
-
 HRESULT ServerCall::writeReply(const OB_DATA_NODE* result) {
-    if (!result) return sendReply(connection_.get(), message_.get(), reply_ok, 1, [](SMIMSG*) { return S_OK; });
-    return sendReply(connection_.get(), message_.get(), reply_result, 1, [&](SMIMSG* message) -> HRESULT {
+    if (!result) return sendReply(connection_.get(), message_.get(), reply_ok, [](SMIMSG*) { return S_OK; });
+    return sendReply(connection_.get(), message_.get(), reply_result, [&](SMIMSG* message) -> HRESULT {
         const ValueTrace values(connection_->GetTraceOptions());
         values.line("Write Invoke Reply:");
         const ValueTrace::Nested nested(values);
@@ -345,7 +330,7 @@ HRESULT ServerCall::replyWithError(RT_ERROR_STRUCT* error) {
     trace(trace_always, calls_traces::runtime_error, ownId(), text(error->text), error->number, text(error->window),
           text(error->object), text(error->event), error->line);
     if (isFaulty_ || !isReplyWanted_) return S_OK;   // the service answers with the connection's error
-    return sendReply(connection_.get(), message_.get(), reply_error, 0, [&](SMIMSG* message) {
+    return sendReply(connection_.get(), message_.get(), reply_error, [&](SMIMSG* message) {
         writeError(message, *error);
         return S_OK;
     });

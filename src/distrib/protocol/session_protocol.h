@@ -107,6 +107,22 @@ HRESULT ReadErrorReply(SMI_CONNECTION* connection, DataIter* reader);
 
 // ---- what a server answers: the body, behind a header of the reply's kind
 
+// To that request; `write` adds the body.
+template <class Write>
+HRESULT sendReply(SMI_CONNECTION* connection, SMIMSG* request, Kind kind, Write write) {
+    uint32_t number = 0;
+    HRESULT result = request->GetSequenceNumber(&number);
+    if (result < 0) {
+        connection->SetError(smi_bad_header, result, 0);
+        return result;
+    }
+    platform::Counted<SMIMSG> reply;
+    result = connection->CreateMessage(reply.out());
+    if (result >= 0) result = WriteReplyHeader(reply.get(), kind, kind != reply_error, number);
+    if (result >= 0) result = write(reply.get());
+    return result < 0 ? result : connection->SendMessage(reply.get(), 0);
+}
+
 void writeError(SMIMSG* message, const RT_ERROR_STRUCT& error);
 void writeConnectionInfo(SMIMSG* message, const std::vector<ConnectionInfo>& list);
 HRESULT readSessionRequest(DataIter* reader, SessionRequest* out,
