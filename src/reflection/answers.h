@@ -21,49 +21,49 @@ enum ResultEnumeration : uint16_t {
 
 // `getter` is the description's function for the answer.
 template <class Kind, class Value, class Getter>
-HRESULT ask(obThis* session, Getter getter, Value& value) {
+HRESULT ask(obThis* session, Getter Kind::*getter, Value& value) {
     Kind* described = bound_objects::current<Kind>(session);
     return described ? (described->*getter)(value) : definition_missing;
 }
 
 template <class Kind, class Getter>
-int32_t answerText(obThis* session, Getter getter) {
+int32_t answerText(obThis* session, Getter Kind::*getter) {
     std::string text;
-    const HRESULT found = ask<Kind>(session, getter, text);
+    const HRESULT found = ask(session, getter, text);
     return found == definition_missing ? sysfunc::giveNullText(session) : sysfunc::giveText(session, text);
 }
 template <class Kind, class Getter>
-int32_t answerBoolean(obThis* session, Getter getter) {
+int32_t answerBoolean(obThis* session, Getter Kind::*getter) {
     int32_t value = 0;
-    const HRESULT found = ask<Kind>(session, getter, value);
+    const HRESULT found = ask(session, getter, value);
     return sysfunc::giveBoolean(session, value, found == definition_missing);
 }
 template <class Kind, class Getter>
-int32_t answerItem(obThis* session, Getter getter, ResultEnumeration enumeration) {
+int32_t answerItem(obThis* session, Getter Kind::*getter, ResultEnumeration enumeration) {
     int32_t value = 0;
-    const HRESULT found = ask<Kind>(session, getter, value);
+    const HRESULT found = ask(session, getter, value);
     return sysfunc::giveItem(session, value, enumeration, found == definition_missing);
 }
 template <class Kind, class Getter>
-int32_t answerLong(obThis* session, Getter getter) {
+int32_t answerLong(obThis* session, Getter Kind::*getter) {
     int32_t value = -1;
-    const HRESULT found = ask<Kind>(session, getter, value);
+    const HRESULT found = ask(session, getter, value);
     return sysfunc::giveLong(session, value, found == definition_missing);
 }
-template <class Kind, class Value, class Getter>
-int32_t answerUnsigned(obThis* session, Getter getter) {
+template <class Value, class Kind, class Getter>
+int32_t answerUnsigned(obThis* session, Getter Kind::*getter) {
     Value value = 0;
-    const HRESULT found = ask<Kind>(session, getter, value);
+    const HRESULT found = ask(session, getter, value);
     return sysfunc::giveUnsignedLong(session, static_cast<uint32_t>(value), found < 0);
 }
 
 inline int32_t giveDefinition(obThis* session, Definition* definition, ob_class_hndl type) {
     return sysfunc::giveObject(session, definition ? definition->acquireScriptObject(session) : nullptr, type);
 }
-template <class Kind, class Other, class Getter>
-int32_t answerObject(obThis* session, Getter getter, ob_class_hndl type) {
+template <class Other, class Kind, class Getter>
+int32_t answerObject(obThis* session, Getter Kind::*getter, ob_class_hndl type) {
     Other* other = nullptr;
-    ask<Kind>(session, getter, other);
+    ask(session, getter, other);
     return giveDefinition(session, other, type);
 }
 
@@ -71,16 +71,16 @@ int32_t answerObject(obThis* session, Getter getter, ob_class_hndl type) {
 
 // The upper bound of the first dimension, the only one. `none` is the answer of an object without a description.
 template <class Kind, class Getter>
-int32_t answerUpperBound(obThis* session, int32_t argumentCount, Getter getter) {
+int32_t answerUpperBound(obThis* session, int32_t argumentCount, Getter Kind::*getter) {
     sysfunc::Arguments arguments(session, argumentCount);
     const int32_t dimension = arguments.hasMore() ? arguments.number() : 1;
     if (arguments.anyNull()) return sysfunc::giveNull(session, type_long);
-    return dimension == 1 ? answerLong<Kind>(session, getter) : sysfunc::giveLong(session, -1);
+    return dimension == 1 ? answerLong(session, getter) : sysfunc::giveLong(session, -1);
 }
 
 // One item, for a number of subscripts and an array with them.
-template <class Kind, class Item, class Getter>
-int32_t answerListItem(obThis* session, int32_t argumentCount, Getter getter, ob_class_hndl type) {
+template <class Item, class Kind, class Getter>
+int32_t answerListItem(obThis* session, int32_t argumentCount, Getter Kind::*getter, ob_class_hndl type) {
     sysfunc::Arguments arguments(session, argumentCount);
     const int32_t subscripts = arguments.number();
     ob_narray* values = sysfunc::arrayIn(session, arguments.cell());
@@ -95,8 +95,8 @@ int32_t answerListItem(obThis* session, int32_t argumentCount, Getter getter, ob
 
 int32_t giveList(obThis* session, const std::vector<Definition*>& items, ob_class_hndl type);
 
-template <class Kind, class Item, class Count, class Getter>
-int32_t answerList(obThis* session, Count count, Getter getter, ob_class_hndl type) {
+template <class Item, class Kind, class Count, class Getter>
+int32_t answerList(obThis* session, Count Kind::*count, Getter Kind::*getter, ob_class_hndl type) {
     Kind* described = bound_objects::current<Kind>(session);
     int32_t length = 0;
     if (!described || (described->*count)(length) < 0) return sysfunc::giveNull(session, type_any);

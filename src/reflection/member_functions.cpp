@@ -21,111 +21,108 @@ constexpr ob_class_hndl type_definition = system_classes::TypeDefinition::class_
 // ---- functions and events
 
 SYSTEM_FUNCTION(ScriptDef_GetName) {
-    return answerText<ScriptDefinition>(session, &ScriptDefinition::getName);
+    return answerText(session, &ScriptDefinition::getName);
 }
 SYSTEM_FUNCTION(ScriptDef_GetReturnType) {
-    return answerObject<ScriptDefinition, TypeDefinition>(session, &ScriptDefinition::getReturnType, type_definition);
+    return answerObject<TypeDefinition>(session, &ScriptDefinition::getReturnType, type_definition);
 }
 SYSTEM_FUNCTION(ScriptDef_GetKind) {
-    return answerUnsigned<ScriptDefinition, int32_t>(session, &ScriptDefinition::getKind);
+    return answerUnsigned<int32_t>(session, &ScriptDefinition::getKind);
 }
 SYSTEM_FUNCTION(ScriptDef_GetSource) {
-    return answerText<ScriptDefinition>(session, &ScriptDefinition::getSource);
+    return answerText(session, &ScriptDefinition::getSource);
 }
 SYSTEM_FUNCTION(ScriptDef_GetIsScripted) {
-    return answerBoolean<ScriptDefinition>(session, &ScriptDefinition::getIsScripted);
+    return answerBoolean(session, &ScriptDefinition::getIsScripted);
 }
 SYSTEM_FUNCTION(ScriptDef_GetIsLocallyScripted) {
-    return answerBoolean<ScriptDefinition>(session, &ScriptDefinition::getIsLocallyScripted);
+    return answerBoolean(session, &ScriptDefinition::getIsLocallyScripted);
 }
 SYSTEM_FUNCTION(ScriptDef_GetIsLocallyDefined) {
-    return answerBoolean<ScriptDefinition>(session, &ScriptDefinition::getIsLocallyDefined);
+    return answerBoolean(session, &ScriptDefinition::getIsLocallyDefined);
 }
 SYSTEM_FUNCTION(ScriptDef_GetExternalUserFunction) {
-    return answerText<ScriptDefinition>(session, &ScriptDefinition::getExternalUserFunction);
+    return answerText(session, &ScriptDefinition::getExternalUserFunction);
 }
 SYSTEM_FUNCTION(ScriptDef_GetSystemFunction) {
-    return answerText<ScriptDefinition>(session, &ScriptDefinition::getSystemFunction);
+    return answerText(session, &ScriptDefinition::getSystemFunction);
 }
 SYSTEM_FUNCTION(ScriptDef_GetIsRPCFunction) {
-    return answerBoolean<ScriptDefinition>(session, &ScriptDefinition::getIsRPCFunction);
+    return answerBoolean(session, &ScriptDefinition::getIsRPCFunction);
 }
 SYSTEM_FUNCTION(ScriptDef_GetAliasName) {
-    return answerText<ScriptDefinition>(session, &ScriptDefinition::getAliasName);
+    return answerText(session, &ScriptDefinition::getAliasName);
 }
 SYSTEM_FUNCTION(ScriptDef_GetEventIdName) {
-    return answerText<ScriptDefinition>(session, &ScriptDefinition::getEventIdName);
+    return answerText(session, &ScriptDefinition::getEventIdName);
 }
 SYSTEM_FUNCTION(ScriptDef_GetEventId) {
-    return answerLong<ScriptDefinition>(session, &ScriptDefinition::getEventId);
+    return answerLong(session, &ScriptDefinition::getEventId);
 }
 SYSTEM_FUNCTION(ScriptDef_GetIsExternalEvent) {
-    return answerBoolean<ScriptDefinition>(session, &ScriptDefinition::getIsExternalEvent);
+    return answerBoolean(session, &ScriptDefinition::getIsExternalEvent);
 }
 SYSTEM_FUNCTION(ScriptDef_GetAccess) {
-    return answerItem<ScriptDefinition>(session, &ScriptDefinition::getAccess, member_access_items);
+    return answerItem(session, &ScriptDefinition::getAccess, member_access_items);
 }
 SYSTEM_FUNCTION(ScriptDef_GetArgument) {
-    return answerListItem<ScriptDefinition, VariableDefinition>(session, count, &ScriptDefinition::getArgument,
-                                                                variable_definition);
+    return answerListItem<VariableDefinition>(session, count, &ScriptDefinition::getArgument, variable_definition);
 }
 SYSTEM_FUNCTION(ScriptDef_GetArgumentList) {
-    return answerList<ScriptDefinition, VariableDefinition>(session, &ScriptDefinition::getArgumentCount,
-                                                            &ScriptDefinition::getArgument, variable_definition);
+    return answerList<VariableDefinition>(session, &ScriptDefinition::getArgumentCount, &ScriptDefinition::getArgument,
+                                          variable_definition);
 }
 SYSTEM_FUNCTION(ScriptDef_ArgsUpperBound) {
-    return answerUpperBound<ScriptDefinition>(session, count, &ScriptDefinition::getArgumentCount);
+    return answerUpperBound(session, count, &ScriptDefinition::getArgumentCount);
 }
 SYSTEM_FUNCTION(ScriptDef_GetLocalVariable) {
-    return answerListItem<ScriptDefinition, VariableDefinition>(session, count, &ScriptDefinition::getLocal,
-                                                                variable_definition);
+    return answerListItem<VariableDefinition>(session, count, &ScriptDefinition::getLocal, variable_definition);
 }
 SYSTEM_FUNCTION(ScriptDef_GetLocalVariableList) {
-    return answerList<ScriptDefinition, VariableDefinition>(session, &ScriptDefinition::getLocalCount,
-                                                            &ScriptDefinition::getLocal, variable_definition);
+    return answerList<VariableDefinition>(session, &ScriptDefinition::getLocalCount, &ScriptDefinition::getLocal,
+                                          variable_definition);
 }
 SYSTEM_FUNCTION(ScriptDef_LocsUpperBound) {
-    return answerUpperBound<ScriptDefinition>(session, count, &ScriptDefinition::getLocalCount);
+    return answerUpperBound(session, count, &ScriptDefinition::getLocalCount);
 }
 
 // ---- variables
 
 SYSTEM_FUNCTION(VariableDef_GetName) {
-    return answerText<VariableDefinition>(session, &VariableDefinition::getName);
+    return answerText(session, &VariableDefinition::getName);
 }
 SYSTEM_FUNCTION(VariableDef_GetTypeInfo) {
-    return answerObject<VariableDefinition, TypeDefinition>(session, &VariableDefinition::getType, type_definition);
+    return answerObject<TypeDefinition>(session, &VariableDefinition::getType, type_definition);
 }
 SYSTEM_FUNCTION(VariableDef_GetCardinality) {
-    return answerObject<VariableDefinition, CardinalityDefinition>(session, &VariableDefinition::getCardinality,
-                                                                   cardinality_definition);
+    return answerObject<CardinalityDefinition>(session, &VariableDefinition::getCardinality, cardinality_definition);
 }
 SYSTEM_FUNCTION(VariableDef_GetOverridesAncestorValue) {
-    return answerBoolean<VariableDefinition>(session, &VariableDefinition::getOverridesAncestorValue);
+    return answerBoolean(session, &VariableDefinition::getOverridesAncestorValue);
 }
 SYSTEM_FUNCTION(VariableDef_GetReadAccess) {
-    return answerItem<VariableDefinition>(session, &VariableDefinition::getReadAccess, member_access_items);
+    return answerItem(session, &VariableDefinition::getReadAccess, member_access_items);
 }
 SYSTEM_FUNCTION(VariableDef_GetWriteAccess) {
-    return answerItem<VariableDefinition>(session, &VariableDefinition::getWriteAccess, member_access_items);
+    return answerItem(session, &VariableDefinition::getWriteAccess, member_access_items);
 }
 SYSTEM_FUNCTION(VariableDef_GetIsConstant) {
-    return answerBoolean<VariableDefinition>(session, &VariableDefinition::getIsConstant);
+    return answerBoolean(session, &VariableDefinition::getIsConstant);
 }
 SYSTEM_FUNCTION(VariableDef_GetArgumentKind) {
-    return answerItem<VariableDefinition>(session, &VariableDefinition::getArgumentKind, argument_passing_items);
+    return answerItem(session, &VariableDefinition::getArgumentKind, argument_passing_items);
 }
 SYSTEM_FUNCTION(VariableDef_GetKind) {
-    return answerItem<VariableDefinition>(session, &VariableDefinition::getKind, variable_kind_items);
+    return answerItem(session, &VariableDefinition::getKind, variable_kind_items);
 }
 SYSTEM_FUNCTION(VariableDef_GetIsUserDefined) {
-    return answerBoolean<VariableDefinition>(session, &VariableDefinition::getIsUserDefined);
+    return answerBoolean(session, &VariableDefinition::getIsUserDefined);
 }
 SYSTEM_FUNCTION(VariableDef_GetIsLocallyDefined) {
-    return answerBoolean<VariableDefinition>(session, &VariableDefinition::getIsLocallyDefined);
+    return answerBoolean(session, &VariableDefinition::getIsLocallyDefined);
 }
 SYSTEM_FUNCTION(VariableDef_GetIsControl) {
-    return answerBoolean<VariableDefinition>(session, &VariableDefinition::getIsControl);
+    return answerBoolean(session, &VariableDefinition::getIsControl);
 }
 
 // A value of its own, since the constant belongs to the group. An array gives no value, nor does a variable of any type.
@@ -167,22 +164,21 @@ SYSTEM_FUNCTION(VariableDef_GetInitialValue) {
 // ---- arrays
 
 SYSTEM_FUNCTION(VariableCardinalityDef_GetCardinality) {
-    return answerItem<CardinalityDefinition>(session, &CardinalityDefinition::getCardinality, cardinality_items);
+    return answerItem(session, &CardinalityDefinition::getCardinality, cardinality_items);
 }
 SYSTEM_FUNCTION(VariableCardinalityDef_GetArrayDefn) {
-    return answerListItem<CardinalityDefinition, ArrayBoundsDefinition>(session, count, &CardinalityDefinition::getItem,
-                                                                        bounds_definition);
+    return answerListItem<ArrayBoundsDefinition>(session, count, &CardinalityDefinition::getItem, bounds_definition);
 }
 SYSTEM_FUNCTION(VariableCardinalityDef_GetArrayDefns) {
-    return answerList<CardinalityDefinition, ArrayBoundsDefinition>(
-        session, &CardinalityDefinition::getDimensions, &CardinalityDefinition::getBounds, bounds_definition);
+    return answerList<ArrayBoundsDefinition>(session, &CardinalityDefinition::getDimensions,
+                                             &CardinalityDefinition::getBounds, bounds_definition);
 }
 SYSTEM_FUNCTION(VariableCardinalityDef_UpperBound) {
-    return answerUpperBound<CardinalityDefinition>(session, count, &CardinalityDefinition::getDimensions);
+    return answerUpperBound(session, count, &CardinalityDefinition::getDimensions);
 }
 SYSTEM_FUNCTION(ArrayBounds_getLowerbound) {
-    return answerLong<ArrayBoundsDefinition>(session, &ArrayBoundsDefinition::getLowerBound);
+    return answerLong(session, &ArrayBoundsDefinition::getLowerBound);
 }
 SYSTEM_FUNCTION(ArrayBounds_getUpperbound) {
-    return answerLong<ArrayBoundsDefinition>(session, &ArrayBoundsDefinition::getUpperBound);
+    return answerLong(session, &ArrayBoundsDefinition::getUpperBound);
 }

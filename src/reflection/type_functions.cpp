@@ -36,28 +36,28 @@ int32_t reflection::giveList(obThis* session, const std::vector<Definition*>& it
 // ---- types
 
 SYSTEM_FUNCTION(TypeDefinition_GetName) {
-    return answerText<TypeDefinition>(session, &TypeDefinition::getName);
+    return answerText(session, &TypeDefinition::getName);
 }
 SYSTEM_FUNCTION(TypeDefinition_GetLibraryName) {
-    return answerText<TypeDefinition>(session, &TypeDefinition::getLibraryName);
+    return answerText(session, &TypeDefinition::getLibraryName);
 }
 SYSTEM_FUNCTION(TypeDefinition_GetDataTypeOf) {
-    return answerText<TypeDefinition>(session, &TypeDefinition::getDataTypeOf);
+    return answerText(session, &TypeDefinition::getDataTypeOf);
 }
 SYSTEM_FUNCTION(TypeDefinition_GetCategory) {
-    return answerItem<TypeDefinition>(session, &TypeDefinition::getCategory, type_category_items);
+    return answerItem(session, &TypeDefinition::getCategory, type_category_items);
 }
 SYSTEM_FUNCTION(TypeDefinition_GetIsVariableLength) {
-    return answerBoolean<TypeDefinition>(session, &TypeDefinition::getIsVariableLength);
+    return answerBoolean(session, &TypeDefinition::getIsVariableLength);
 }
 SYSTEM_FUNCTION(TypeDefinition_GetIsSystemType) {
-    return answerBoolean<TypeDefinition>(session, &TypeDefinition::getIsSystemType);
+    return answerBoolean(session, &TypeDefinition::getIsSystemType);
 }
 SYSTEM_FUNCTION(TypeDefinition_GetIsVisualType) {
-    return answerBoolean<TypeDefinition>(session, &TypeDefinition::getIsVisualType);
+    return answerBoolean(session, &TypeDefinition::getIsVisualType);
 }
 SYSTEM_FUNCTION(TypeDefinition_GetIsStructure) {
-    return answerBoolean<TypeDefinition>(session, &TypeDefinition::getIsStructure);
+    return answerBoolean(session, &TypeDefinition::getIsStructure);
 }
 SYSTEM_FUNCTION(TypeDefinition_GetClassType) {
     TypeDefinition* described = bound_objects::current<TypeDefinition>(session);
@@ -69,48 +69,45 @@ SYSTEM_FUNCTION(TypeDefinition_GetClassType) {
 // ---- classes
 
 SYSTEM_FUNCTION(ClassDef_GetAncestor) {
-    return answerObject<ClassDefinition, ClassDefinition>(session, &ClassDefinition::getAncestor, class_definition);
+    return answerObject<ClassDefinition>(session, &ClassDefinition::getAncestor, class_definition);
 }
 SYSTEM_FUNCTION(ClassDef_GetWithInClass) {
-    return answerObject<ClassDefinition, ClassDefinition>(session, &ClassDefinition::getWithinClass, class_definition);
+    return answerObject<ClassDefinition>(session, &ClassDefinition::getWithinClass, class_definition);
 }
 SYSTEM_FUNCTION(ClassDef_GetIsAutoinstantiate) {
-    return answerBoolean<ClassDefinition>(session, &ClassDefinition::getIsAutoinstantiate);
+    return answerBoolean(session, &ClassDefinition::getIsAutoinstantiate);
 }
 
 SYSTEM_FUNCTION(ClassDef_GetRoutine) {
-    return answerListItem<ClassDefinition, ScriptDefinition>(session, count, &ClassDefinition::getScript,
-                                                             script_definition);
+    return answerListItem<ScriptDefinition>(session, count, &ClassDefinition::getScript, script_definition);
 }
 SYSTEM_FUNCTION(ClassDef_GetRoutineList) {
-    return answerList<ClassDefinition, ScriptDefinition>(session, &ClassDefinition::getScriptCount,
-                                                         &ClassDefinition::getScript, script_definition);
+    return answerList<ScriptDefinition>(session, &ClassDefinition::getScriptCount, &ClassDefinition::getScript,
+                                        script_definition);
 }
 SYSTEM_FUNCTION(ClassDef_GetNumScripts) {
     if (!bound_objects::current<ClassDefinition>(session)) return giveLong(session, -1);
-    return answerUpperBound<ClassDefinition>(session, count, &ClassDefinition::getScriptCount);
+    return answerUpperBound(session, count, &ClassDefinition::getScriptCount);
 }
 SYSTEM_FUNCTION(ClassDef_GetNestedClass) {
-    return answerListItem<ClassDefinition, TypeDefinition>(session, count, &ClassDefinition::getNestedClass,
-                                                           class_definition);
+    return answerListItem<TypeDefinition>(session, count, &ClassDefinition::getNestedClass, class_definition);
 }
 SYSTEM_FUNCTION(ClassDef_GetNestedClassList) {
-    return answerList<ClassDefinition, TypeDefinition>(session, &ClassDefinition::getNestedClassCount,
-                                                       &ClassDefinition::getNestedClass, class_definition);
+    return answerList<TypeDefinition>(session, &ClassDefinition::getNestedClassCount, &ClassDefinition::getNestedClass,
+                                      class_definition);
 }
 SYSTEM_FUNCTION(ClassDef_GetNumNstClasses) {
-    return answerUpperBound<ClassDefinition>(session, count, &ClassDefinition::getNestedClassCount);
+    return answerUpperBound(session, count, &ClassDefinition::getNestedClassCount);
 }
 SYSTEM_FUNCTION(ClassDef_GetVariable) {
-    return answerListItem<ClassDefinition, VariableDefinition>(session, count, &ClassDefinition::getVariable,
-                                                               variable_definition);
+    return answerListItem<VariableDefinition>(session, count, &ClassDefinition::getVariable, variable_definition);
 }
 SYSTEM_FUNCTION(ClassDef_GetVariableList) {
-    return answerList<ClassDefinition, VariableDefinition>(session, &ClassDefinition::getVariableCount,
-                                                           &ClassDefinition::getVariable, variable_definition);
+    return answerList<VariableDefinition>(session, &ClassDefinition::getVariableCount, &ClassDefinition::getVariable,
+                                          variable_definition);
 }
 SYSTEM_FUNCTION(ClassDef_GetNumVariables) {
-    return answerUpperBound<ClassDefinition>(session, count, &ClassDefinition::getVariableCount);
+    return answerUpperBound(session, count, &ClassDefinition::getVariableCount);
 }
 
 namespace {
@@ -142,21 +139,20 @@ SYSTEM_FUNCTION(ClassDef_FindMatchingFunction) {
 // ---- enumerations
 
 SYSTEM_FUNCTION(EnumerationDefinition_EnumUpperBound) {
-    return answerUpperBound<EnumerationDefinition>(session, count, &EnumerationDefinition::getItemCount);
+    return answerUpperBound(session, count, &EnumerationDefinition::getItemCount);
 }
 SYSTEM_FUNCTION(EnumerationDefinition_GetEnumeration) {
-    return answerListItem<EnumerationDefinition, EnumerationItemDefinition>(
-        session, count, &EnumerationDefinition::getItem, item_definition);
+    return answerListItem<EnumerationItemDefinition>(session, count, &EnumerationDefinition::getItem, item_definition);
 }
 SYSTEM_FUNCTION(EnumerationDefinition_GetEnumerationList) {
-    return answerList<EnumerationDefinition, EnumerationItemDefinition>(
-        session, &EnumerationDefinition::getItemCount, &EnumerationDefinition::getItem, item_definition);
+    return answerList<EnumerationItemDefinition>(session, &EnumerationDefinition::getItemCount,
+                                                 &EnumerationDefinition::getItem, item_definition);
 }
 SYSTEM_FUNCTION(EnumerationItemDefinition_getName) {
-    return answerText<EnumerationItemDefinition>(session, &EnumerationItemDefinition::getName);
+    return answerText(session, &EnumerationItemDefinition::getName);
 }
 SYSTEM_FUNCTION(EnumerationItemDefinition_getValue) {
-    return answerUnsigned<EnumerationItemDefinition, uint32_t>(session, &EnumerationItemDefinition::getValue);
+    return answerUnsigned<uint32_t>(session, &EnumerationItemDefinition::getValue);
 }
 
 // ---- what all of them have
