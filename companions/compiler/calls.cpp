@@ -122,9 +122,8 @@ void Checker::learnItems(const Call& call, const ValuePtr& object) {
             ob_class_hndl owner = type;
             const ob_proto_entry* found = ob_get_prototype(session_, &declaring, &owner, ob_vtable_id{row});
             if (!found || lowerCase(declaring->types->classTexts->textAt(found->proto->name)) != name) continue;
-            for (uint16_t i = 0; i < found->proto->argumentCount(); ++i)
-                names_.argumentType(declaring,
-                                    declaring->types->argumentTexts->at<OB_PROTO_ARG>(found->proto->arg_descs)[i]);
+            for (const OB_PROTO_ARG& formal : declaring->types->formalsOf(*found->proto))
+                names_.argumentType(declaring, formal);
         }
     };
     if (object) return object->type.isObject() ? learn(names_.group, object->type.code) : void();
@@ -315,13 +314,11 @@ void Checker::handOverAsFirst(const Found& found, std::span<OB_PROTO_ARG> argume
     OB_GROUP* group = found.group;
     const ob_proto_entry* first =
         ob_get_first_prototype(session_, &group, found.type, static_cast<ob_vtable_id>(found.row));
-    const uint16_t count = first ? first->proto->argumentCount() : 0;
-    const OB_PROTO_ARG* formals =
-        count ? group->types->argumentTexts->at<OB_PROTO_ARG>(first->proto->arg_descs) : nullptr;
+    const auto formals = first ? group->types->formalsOf(*first->proto) : std::span<const OB_PROTO_ARG>();
     for (size_t i = 0; i < arguments.size(); ++i) {
         const OB_PASS_MODE mode = arguments[i].passMode();
         if (mode != pass_value && mode != pass_readonly) continue;
-        const bool isLent = i < count && formals[i].passMode() == pass_readonly;
+        const bool isLent = i < formals.size() && formals[i].passMode() == pass_readonly;
         arguments[i].flags =
             static_cast<uint16_t>((arguments[i].flags & ~(3 << 1)) | (isLent ? pass_readonly : pass_value) << 1);
     }
@@ -330,10 +327,9 @@ void Checker::handOverAsFirst(const Found& found, std::span<OB_PROTO_ARG> argume
 ValuePtr Checker::complete(Position at, const Call& call, const Found& found, CallTarget target, ValuePtr object,
                            Arguments arguments) {
     const ob_proto& prototype = *found.prototype;
-    const OB_PROTO_ARG* formals =
-        prototype.argumentCount() ? found.group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs) : nullptr;
+    const std::span formals = found.group->types->formalsOf(prototype);
     // Their types, before anything that can move the pool.
-    std::vector<OB_PROTO_ARG> declared(formals, formals + prototype.argumentCount());
+    std::vector<OB_PROTO_ARG> declared(formals.begin(), formals.end());
     ValuePtr value =
         makeValue(ValueKind::call, at, names_.typeOf(names_.fromGroup(found.group, prototype.return_type)));
     if (object) value->operands.push_back(std::move(object));

@@ -21,8 +21,7 @@ const char* PrototypePlace::name() const {
     return *name == '+' ? name + 1 : name;
 }
 const OB_PROTO_ARG* PrototypePlace::argument(uint32_t index) const {
-    if (!record || index >= record->argumentCount()) return nullptr;
-    return place.group->types->argumentTexts->at<OB_PROTO_ARG>(record->arg_descs) + index;
+    return record && index < record->argumentCount() ? &place.group->types->formalsOf(*record)[index] : nullptr;
 }
 
 PrototypePlace prototypeAt(obThis* session, ob_group_class_id type, uint16_t index) {

@@ -449,11 +449,10 @@ int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE
     if (!function) return 0;
 
     NativeArguments native(session, routine);
-    const OB_PROTO_ARG* formals =
-        declared.argumentCount() ? group->types->argumentTexts->at<OB_PROTO_ARG>(declared.arg_descs) : nullptr;
-    for (int32_t i = 0; i < argumentCount; ++i) {
-        const OB_PROTO_ARG* formal =
-            i < declared.argumentCount() && formals[i].passMode() != pass_variable_list ? formals + i : nullptr;
+    const std::span formals = group->types->formalsOf(declared);
+    for (uint32_t i = 0; i < static_cast<uint32_t>(argumentCount); ++i) {
+        const bool isDeclared = i < formals.size() && formals[i].passMode() != pass_variable_list;
+        const OB_PROTO_ARG* formal = isDeclared ? &formals[i] : nullptr;
         uint16_t type = formal ? formal->type : arguments[i].type;
         if (!formal || formal->passMode() == pass_value) native_layout::ownText(session, arguments[i]);
         if (!native.add(arguments[i], type, group->id, formal && formal->passMode() == pass_reference, !formal))

@@ -100,13 +100,13 @@ void hold(obThis* session, OB_DATA_NODE& cell, uint16_t group) {
 
 // Events take what they get: a cell that doesn't fit its variable is converted, or else null. False for one that would have to be a
 // reference.
-bool fitEvent(obThis* session, PreparedCall& call, const OB_PROTO_ARG* formals, uint32_t formalCount) {
-    for (; call.argumentCount > formalCount; --call.argumentCount)
+bool fitEvent(obThis* session, PreparedCall& call, std::span<const OB_PROTO_ARG> formals) {
+    for (; call.argumentCount > formals.size(); --call.argumentCount)
         if (OB_DATA_NODE& left = call.arguments[call.argumentCount - 1]; !(left.flags & cell_passing))
             release(session, left);
     for (uint32_t i = 0; i < call.argumentCount; ++i) {
         OB_DATA_NODE& cell = call.arguments[i];
-        const Formal formal = {call.group, formals + i};
+        const Formal formal = {call.group, &formals[i]};
         const bool isSame = cell.type == formals[i].type && cell.isArray() == formals[i].isArray() &&
                             !isClass(cell.type);   // one number has many classes
         bool replaced;
@@ -134,16 +134,16 @@ HRESULT checkAccess(obThis* session, const PreparedCall& call) {
     return call.isEvent ? calls::quietResult(ob_routine_not_accessible) : ob_routine_not_accessible;
 }
 
-bool hasRoomFor(const OB_PROTO_ARG* formals, uint32_t formalCount, uint32_t count) {
-    if (count == formalCount) return true;
-    if (!formalCount) return false;
-    return formals[count > formalCount ? formalCount - 1 : count].passMode() == pass_variable_list;
+bool hasRoomFor(std::span<const OB_PROTO_ARG> formals, uint32_t count) {
+    if (count == formals.size()) return true;
+    if (formals.empty()) return false;
+    return (count > formals.size() ? formals.back() : formals[count]).passMode() == pass_variable_list;
 }
 
 // Whoever fires an event may not know its arguments. Those that are left out begin like local variables, which an
 // argument by reference can't.
-bool canLeaveOut(const OB_PROTO_ARG* formals, uint32_t formalCount, uint32_t count) {
-    return count < formalCount && std::none_of(formals + count, formals + formalCount, [](const OB_PROTO_ARG& formal) {
+bool canLeaveOut(std::span<const OB_PROTO_ARG> formals, uint32_t count) {
+    return count < formals.size() && std::ranges::none_of(formals.subspan(count), [](const OB_PROTO_ARG& formal) {
                return formal.passMode() == pass_reference;
            });
 }
@@ -190,23 +190,19 @@ HRESULT prepare(obThis* session, OB_RUNTIME_CLASS* type, const char* name, int32
     if (byName)
         if (HRESULT refused = checkAccess(session, call)) return refused;
 
-    const uint32_t formalCount = prototype.argumentCount();
-    const OB_PROTO_ARG* formals =
-        formalCount ? call.group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs) : nullptr;
-    bool hasList = formalCount && formals[formalCount - 1].passMode() == pass_variable_list;
-    if (call.isEvent && !convert && !hasList && !fitEvent(session, call, formals, formalCount))
-        return ob_bad_reference_argument;
+    const std::span formals = call.group->types->formalsOf(prototype);
+    bool hasList = !formals.empty() && formals.back().passMode() == pass_variable_list;
+    if (call.isEvent && !convert && !hasList && !fitEvent(session, call, formals)) return ob_bad_reference_argument;
     const bool mayLeaveOut = call.isEvent && call.kind == routine_script && (!convert || !call.argumentCount);
-    if (!hasRoomFor(formals, formalCount, call.argumentCount) &&
-        !(mayLeaveOut && canLeaveOut(formals, formalCount, call.argumentCount)))
+    if (!hasRoomFor(formals, call.argumentCount) && !(mayLeaveOut && canLeaveOut(formals, call.argumentCount)))
         return E_FAIL;
 
     for (uint32_t i = 0; i < call.argumentCount; ++i) {
         OB_DATA_NODE& cell = call.arguments[i];
         OB_PASS_MODE mode =
-            i < formalCount && !(hasList && i + 1 >= formalCount) ? formals[i].passMode() : pass_variable_list;
+            i < formals.size() && !(hasList && i + 1 >= formals.size()) ? formals[i].passMode() : pass_variable_list;
         if (convert && mode != pass_variable_list) {
-            if (!bind(session, cell, call.groups[i], {call.group, formals + i}, call.owners + i))
+            if (!bind(session, cell, call.groups[i], {call.group, &formals[i]}, call.owners + i))
                 return ob_bad_reference_argument;
         } else if (mode == pass_reference && !cell.isReference()) {
             return ob_bad_reference_argument;   // the routine would take the value for an address

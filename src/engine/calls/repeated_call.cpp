@@ -94,8 +94,8 @@ bool RepeatedCall::find(obThis* session, ob_obinst* instance, const char* name, 
     const ob_proto& prototype = *found.prototype->proto;
     bool isPlain = found.kind == routine_script && prototype.argumentCount() == static_cast<uint32_t>(count) &&
                    !isWithoutScript(session, found);
-    const auto* formals = count ? found.group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs) : nullptr;
-    for (int32_t i = 0; isPlain && i < count; ++i) {
+    const std::span formals = found.group->types->formalsOf(prototype);
+    for (uint32_t i = 0; isPlain && i < formals.size(); ++i) {
         isPlain = isSimple(formals[i].type, formals[i].isArray()) && formals[i].type == arguments[i].type &&
                   (formals[i].passMode() == pass_value || formals[i].passMode() == pass_readonly);
         if (formals[i].passMode() == pass_readonly) readOnly_ |= 1u << i;

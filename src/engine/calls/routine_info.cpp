@@ -82,11 +82,9 @@ int32_t rtRoutineInfo(obThis* session, ob_group_class_id type, ob_obinst* instan
     if (prototype.isEvent() && prototype.token_id != no_event_token && session->window_data)
         out->systemEvent = FN_SysEvtName(prototype.token_id);
 
-    uint32_t count = prototype.argumentCount();
-    if (!count) return 1;
-    const OB_PROTO_ARG* formals = group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs);
-    out->hasVariableList = formals[count - 1].passMode() == pass_variable_list;
-    out->argumentCount = count -= out->hasVariableList;
+    const std::span formals = group->types->formalsOf(prototype);
+    out->hasVariableList = !formals.empty() && formals.back().passMode() == pass_variable_list;
+    const uint32_t count = out->argumentCount = static_cast<uint32_t>(formals.size()) - out->hasVariableList;
     if (!count) return 1;
     out->arguments = newArray<OB_DATA_NODE>(session, count);
     out->argumentNames = newArray<const char*>(session, count);

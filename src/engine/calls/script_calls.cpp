@@ -90,11 +90,8 @@ bool script_calls::isStale(obThis* session, const OB_GROUP* caller, const OB_RUN
 }
 
 bool script_calls::fits(const OB_GROUP* group, const ob_proto& prototype, std::span<const OB_DATA_NODE> arguments) {
-    if (prototype.argumentCount() != arguments.size()) return false;
-    const OB_PROTO_ARG* formals =
-        arguments.empty() ? nullptr : group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs);
-    return std::equal(
-        arguments.begin(), arguments.end(), formals, [](const OB_DATA_NODE& cell, const OB_PROTO_ARG& formal) {
+    return std::ranges::equal(
+        arguments, group->types->formalsOf(prototype), [](const OB_DATA_NODE& cell, const OB_PROTO_ARG& formal) {
             if ((formal.passMode() == pass_reference) != cell.isReference()) return false;
             if (formal.type == type_any && !formal.isArray()) return true;
             const bool sameType = formal.type == cell.type || (isClass(formal.type) && isClass(cell.type));

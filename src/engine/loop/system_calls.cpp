@@ -39,7 +39,7 @@ OB_NATIVE_FUNC interpreter::findSystemFunction(obThis* session, uint16_t row, Sy
     site.isAlone = simple_functions::isAlone(function) && formals <= most_placed;
     site.onlyReads = site.isAlone && simple_functions::onlyReads(function);
     for (uint32_t i = 0; i < formals; ++i) {
-        const auto& formal = group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.proto->arg_descs)[i];
+        const OB_PROTO_ARG& formal = found.arguments()[i];
         if (formal.passMode() == pass_variable_list) return nullptr;
         const bool isNumber = formal.type == type_long || formal.type == type_integer;
         if (isNumber && !formal.isArray()) site.numbers |= 1u << i;

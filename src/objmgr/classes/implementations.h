@@ -2,8 +2,6 @@
 
 #pragma once
 
-#include <span>
-
 #include "objmgr/classes/class_place.h"
 
 namespace classes {
@@ -16,12 +14,7 @@ struct Implementation {
     explicit operator bool() const { return entry != nullptr; }
     ob_proto_entry* routine() const { return entry->protos + prototype; }
     const ob_proto& declaration() const { return entry->protoRecords[prototype]; }
-    std::span<const OB_PROTO_ARG> arguments() const {
-        const ob_proto& declared = *routine()->proto;
-        const size_t count = declared.argumentCount();
-        if (!count) return {};
-        return {place.group->types->argumentTexts->at<const OB_PROTO_ARG>(declared.arg_descs), count};
-    }
+    std::span<const OB_PROTO_ARG> arguments() const { return place.group->types->formalsOf(*routine()->proto); }
     const char* name() const { return place.group->types->classTexts->textAt(routine()->proto->name); }
 };
 
