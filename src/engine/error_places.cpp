@@ -177,7 +177,7 @@ bool learnTexts(obThis* session, KnownPlace& known) {
 
 KnownPlace* knownPlace(obThis* session) {
     InterpreterState* state = session->interpreter;
-    if (!state || !state->registers || state->makingError || !placesOf(session)) return nullptr;
+    if (!state || !state->registers || partOf<InProgress>(session).isMaking || !placesOf(session)) return nullptr;
     const frames::RoutineCode* code = frames::headOf(state->registers).code;
     const uint32_t position = programCounter(session), generation = codeGeneration;
     KnownPlaces::Group& group =

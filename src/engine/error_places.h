@@ -83,6 +83,12 @@ struct KnownPlaces {
 void noteThrow(obThis* session);       // at the place where the newest routine stands
 Place placeOfThrow(obThis* session);   // of the pending exception
 
+// What is being done for an error. One that happens meanwhile doesn't begin the same anew.
+struct InProgress {
+    uint32_t reporting = 0;   // while the SystemError event runs, 1 and how many scripts have waited when it began
+    bool isMaking = false;    // the object of an error
+};
+
 // Where the newest routine stands. The record stays until the next error. Null when none runs or memory runs out, and while an
 // exception is made, which still needs its texts.
 KnownPlace* knownPlace(obThis* session);

@@ -236,8 +236,6 @@ struct InterpreterState {
     RT_GOSUB_RECORD *gosubRecords, *unusedGosubs;
     LostPlace* lostPlaces;     // the newest
     uint32_t instructions;     // executed while watched
-    uint32_t reportingError;   // while the SystemError event runs, 1 and how many scripts have waited when it began
-    uint32_t makingError;      // 1 while the object of an error is made
     int32_t isScattered;       // 1 for an exception of an instruction whose values may not be in their entries
     frames::View* view;        // what `lookFrom` has set aside; null while nobody looks at an older frame
     obThis* session;
