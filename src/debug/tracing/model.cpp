@@ -5,6 +5,7 @@
 #include "engine/calls/routine_execution.h"
 #include "objmgr/classes/overloads.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/handlers/same_function.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
 
@@ -135,10 +136,25 @@ int32_t tracing::buildModel(obThis* session, int32_t count, bool isNullAnAnswer)
     return giveResult(session, model->build(session, progress));
 }
 
-int32_t tracing::giveCollectionTime(obThis* session) {
+SYSTEM_FUNCTION(prof_DestroyModel) {
+    auto* model = builtModel<Model>(session);
+    if (model) model->end();
+    return giveResult(session, model ? int32_t{done} : int32_t{no_model});
+}
+SAME_FUNCTION(trTree_DestroyModel, prof_DestroyModel);
+
+SYSTEM_FUNCTION(prof_DeleteModel) {
+    if (auto* model = bound_objects::current<Model>(session)) model->end();
+    return giveResult(session, done);
+}
+SAME_FUNCTION(trTree_DeleteModel, prof_DeleteModel);
+
+SYSTEM_FUNCTION(prof_GetCollectionTime) {   // what writing the trace has taken
     const auto* model = bound_objects::current<Model>(session);
     return giveSeconds(session, model ? model->reader().header().skew : 0, model ? model->ticksPerSecond() : 0, !model);
 }
+SAME_FUNCTION(trTree_GetCollectionTime, prof_GetCollectionTime);
+
 int32_t tracing::giveRecordCount(obThis* session) {
     const auto* model = bound_objects::current<Model>(session);
     return giveLong(session, model ? model->reader().header().recordCount : 0);

@@ -80,7 +80,6 @@ public:
 int32_t setModelFile(obThis* session, int32_t count, Model* (*make)());
 int32_t buildModel(obThis* session, int32_t count, bool isNullAnAnswer);
 // Of the file, as soon as it is known.
-int32_t giveCollectionTime(obThis* session);   // what writing the trace has taken
 int32_t giveRecordCount(obThis* session);
 int32_t giveFileName(obThis* session);
 int32_t giveApplicationName(obThis* session);

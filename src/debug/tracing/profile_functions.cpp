@@ -53,18 +53,6 @@ SYSTEM_FUNCTION(prof_SetTraceFileName) {
 SYSTEM_FUNCTION(prof_BuildModel) {
     return buildModel(session, count, false);
 }
-SYSTEM_FUNCTION(prof_DestroyModel) {
-    Profile* profile = builtModel<Profile>(session);
-    if (profile) profile->end();
-    return giveResult(session, profile ? int32_t{done} : int32_t{no_model});
-}
-SYSTEM_FUNCTION(prof_DeleteModel) {
-    if (auto* profile = current<Profile>(session)) profile->end();
-    return giveResult(session, done);
-}
-SYSTEM_FUNCTION(prof_GetCollectionTime) {
-    return giveCollectionTime(session);
-}
 SYSTEM_FUNCTION(prof_GetNumberOfActivities) {
     return giveRecordCount(session);
 }

@@ -4,9 +4,8 @@
 #include <cstdio>
 #include <cstring>
 #include <exception>
-#include <memory>
 
-#include "debug/tracing/trace_input.h"
+#include "debug/tracing/trace_reader.h"
 #include "debug/tracing/trace_writer.h"
 #include "platform/file.h"
 
@@ -77,22 +76,13 @@ void dumpHeader(const Header& header, TextFile& out) {
 bool dumpTables(Input& in, const Header& header, TextFile& out) {
     const uint32_t records = in.position();
     out.add("\nGroup Table:\n\n");
-    in.moveTo(header.groupTable);
-    for (uint32_t left = header.groupCount; left && !in.hasFailed(); --left) {
-        const auto id = in.number<uint16_t>();
-        const auto modified = in.number<uint32_t>();
-        const std::string name = in.text();
-        if (in.hasFailed()) break;
-        out.print("Group ID:%4d   Mod Time: %08X   Name: ", id, modified);
-        out.add(name + "\n");
+    for (const TracedGroup& group : readGroups(in, header)) {
+        out.print("Group ID:%4d   Mod Time: %08X   Name: ", group.id, group.modified);
+        out.add(group.name + "\n");
     }
     out.add("\n\n");
     bool isWhole = !in.hasFailed();
-    in.moveTo(header.libraryTable);
-    for (uint32_t left = header.libraryCount; left && !in.hasFailed(); --left) {
-        const std::string name = in.text();
-        if (!in.hasFailed()) out.add("Library Name: " + name + "\n");
-    }
+    for (const std::string& name : readLibraries(in, header)) out.add("Library Name: " + name + "\n");
     out.add("\n\n");
     isWhole = isWhole && !in.hasFailed();
     in.moveTo(records);

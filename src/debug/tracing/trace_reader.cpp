@@ -58,25 +58,25 @@ std::optional<Record> Reader::next() {
     return record;
 }
 
-std::vector<TracedGroup> Reader::groups() {
+std::vector<TracedGroup> tracing::readGroups(Input& in, const Header& header) {
     std::vector<TracedGroup> groups;
-    input_.moveTo(header_.groupTable);
-    for (uint32_t left = header_.groupCount; left; --left) {
-        const auto id = input_.number<uint16_t>();
-        const auto modified = input_.number<uint32_t>();
-        std::string name = input_.text();
-        if (input_.hasFailed()) break;
+    in.moveTo(header.groupTable);
+    for (uint32_t left = header.groupCount; left; --left) {
+        const auto id = in.number<uint16_t>();
+        const auto modified = in.number<uint32_t>();
+        std::string name = in.text();
+        if (in.hasFailed()) break;
         groups.push_back({id, modified, std::move(name)});
     }
     return groups;
 }
 
-std::vector<std::string> Reader::libraries() {
+std::vector<std::string> tracing::readLibraries(Input& in, const Header& header) {
     std::vector<std::string> libraries;
-    input_.moveTo(header_.libraryTable);
-    for (uint32_t left = header_.libraryCount; left; --left) {
-        std::string name = input_.text();
-        if (input_.hasFailed()) break;
+    in.moveTo(header.libraryTable);
+    for (uint32_t left = header.libraryCount; left; --left) {
+        std::string name = in.text();
+        if (in.hasFailed()) break;
         libraries.push_back(std::move(name));
     }
     return libraries;

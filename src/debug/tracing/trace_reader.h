@@ -33,6 +33,10 @@ struct TracedGroup {
     std::string name;   // with its extension
 };
 
+// The tables behind the records, as far as they can be read.
+std::vector<TracedGroup> readGroups(Input& in, const Header& header);
+std::vector<std::string> readLibraries(Input& in, const Header& header);
+
 class Reader {
 public:
     int32_t open(const char* name);   // `not_a_trace` also for one that was never closed
@@ -44,12 +48,10 @@ public:
     std::string application() const { return {header_.application, strnlen(header_.application, 32)}; }
 
     std::optional<Record> next();
-    std::vector<TracedGroup> groups();
-    std::vector<std::string> libraries();
+    std::vector<TracedGroup> groups() { return readGroups(input_, header_); }
+    std::vector<std::string> libraries() { return readLibraries(input_, header_); }
 
 private:
-    void readText(Record& record);
-
     Input input_;
     Header header_{};
 };

@@ -40,18 +40,6 @@ SYSTEM_FUNCTION(trTree_SetTraceFileName) {
 SYSTEM_FUNCTION(trTree_BuildModel) {
     return buildModel(session, count, true);
 }
-SYSTEM_FUNCTION(trTree_DestroyModel) {
-    TraceTree* tree = builtModel<TraceTree>(session);
-    if (tree) tree->end();
-    return giveResult(session, tree ? int32_t{done} : int32_t{no_model});
-}
-SYSTEM_FUNCTION(trTree_DeleteModel) {
-    if (auto* tree = bound_objects::current<TraceTree>(session)) tree->end();
-    return giveResult(session, done);
-}
-SYSTEM_FUNCTION(trTree_GetCollectionTime) {
-    return giveCollectionTime(session);
-}
 SYSTEM_FUNCTION(trTree_GetNumberOfActivities) {
     return bound_objects::current<TraceTree>(session) ? giveRecordCount(session) : giveLong(session, 0, true);
 }
