@@ -31,8 +31,6 @@ constexpr Package packages[] = {
     {"ld-linux-x86-64.so.2", "libc6"},
     {"ld-linux-aarch64.so.1", "libc6"},
     {"libc.so.6", "libc6"},
-    {"libcups.so.2", "libcups2"},
-    {"libcurl.so.4", "libcurl4"},
     {"libglib-2.0.so.0", "libglib2.0-0"},
     {"libgmime-3.0.so.0", "libgmime-3.0-0"},
     {"libgobject-2.0.so.0", "libglib2.0-0"},
