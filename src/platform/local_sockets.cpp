@@ -77,13 +77,28 @@ Descriptor connectToLocal(const std::string& folderPath, const std::string& name
     return Descriptor();
 }
 
+Descriptor listenUnder(const std::string& folderPath, const std::string& name) {
+    const std::string hidden = "." + name;
+    const Descriptor folder = openFolder(folderPath);
+    unlinkat(*folder, hidden.c_str(), 0);   // of one that was killed before it had its name
+    Descriptor door = newSocket(SOCK_NONBLOCK);
+    sockaddr_un address;
+    if (folder && door && addressOf(folder, hidden, address) &&
+        bind(*door, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 &&
+        // Who may connect is told by the folder's rights alone.
+        fchmodat(*folder, hidden.c_str(), 0666, 0) == 0 && listen(*door, SOMAXCONN) == 0 &&
+        renameat(*folder, hidden.c_str(), *folder, name.c_str()) == 0)
+        return door;
+    setError(errno);
+    unlinkat(*folder, hidden.c_str(), 0);
+    return Descriptor();
+}
+
 LocalListener::LocalListener(const std::string& folder, const std::string& name)
     : folder_(openFolder(folder)), name_(name) {
-    const std::string hidden = "." + name;
-    sockaddr_un address;
     if (folder_)
-        lock_ = Descriptor(
-            openat(*folder_, (hidden + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, S_IRUSR | S_IWUSR));
+        lock_ = Descriptor(openat(*folder_, ("." + name + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW,
+                                  S_IRUSR | S_IWUSR));
     if (!lock_) {
         setError(errno);
         return;
@@ -94,19 +109,8 @@ LocalListener::LocalListener(const std::string& folder, const std::string& name)
         setError(error == EWOULDBLOCK ? EADDRINUSE : error);
         return;
     }
-    unlinkat(*folder_, hidden.c_str(), 0);   // of one that was killed before it had its name
-    Descriptor door = newSocket(SOCK_NONBLOCK);
-    if (door && addressOf(folder_, hidden, address) &&
-        bind(*door, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 &&
-        // Who may connect is told by the folder's rights alone.
-        fchmodat(*folder_, hidden.c_str(), 0666, 0) == 0 && listen(*door, SOMAXCONN) == 0 &&
-        renameat(*folder_, hidden.c_str(), *folder_, name.c_str()) == 0) {
-        socket_ = std::move(door);
-        hasName_ = true;
-        return;
-    }
-    setError(errno);
-    unlinkat(*folder_, hidden.c_str(), 0);
+    socket_ = listenUnder(folder, name);
+    hasName_ = static_cast<bool>(socket_);
 }
 
 LocalListener::~LocalListener() {

@@ -3,7 +3,6 @@
 #include <poll.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
-#include <sys/un.h>
 
 #include <cstdlib>
 #include <cstring>
@@ -14,12 +13,15 @@
 #include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/settings/settings_text.h"
+#include "platform/sockets.h"
 #include "platform/thread.h"
 #include "platform/within_memory.h"
 
 namespace platform {
 
 namespace {
+
+constexpr uint32_t patience = 100;   // milliseconds, with one that has many callers already
 
 struct Listening {
     CRITICAL_SECTION lock;
@@ -42,18 +44,6 @@ std::string meetingFolder() {
     const std::string folder = (hasSession ? ofSession : settingsRoot()) + "/velmorandine-links";
     mkdir(folder.c_str(), S_IRWXU);
     return isOwnFolder(folder) ? folder : "";
-}
-
-bool addressOf(const std::string& path, sockaddr_un& address) {
-    address = {};
-    address.sun_family = AF_UNIX;
-    if (path.size() >= sizeof address.sun_path) return false;
-    std::memcpy(address.sun_path, path.data(), path.size());
-    return true;
-}
-
-Descriptor newSocket() {
-    return Descriptor(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
 }
 
 bool isSameUser(int socket) {
@@ -91,23 +81,13 @@ uint32_t awaitCallers(void*) {
     }
 }
 
-// The socket gets its name when it listens: before that it would look like that of a process that has ended.
 bool beginToListen(Listening& listening) {
     const std::string folder = meetingFolder();
     if (folder.empty()) return false;
     const std::string name = std::to_string(getpid()) + "-" + std::to_string(GetTickCount());
-    const std::string hidden = folder + "/." + name, path = folder + "/" + name;
-    sockaddr_un address;
-    Descriptor listener = newSocket();
-    if (!listener || !addressOf(hidden, address) ||
-        bind(*listener, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0)
-        return false;
-    if (listen(*listener, SOMAXCONN) != 0 || rename(hidden.c_str(), path.c_str()) != 0) {
-        unlink(hidden.c_str());
-        return false;
-    }
-    listening.socket = std::move(listener);
-    listening.path = path;
+    listening.socket = sockets::listenUnder(folder, name);
+    if (!listening.socket) return false;
+    listening.path = folder + "/" + name;
     std::atexit([] { unlink(lasting<Listening>().path.c_str()); });
     return CloseHandle(beginThread(awaitCallers, nullptr));
 }
@@ -137,16 +117,11 @@ std::vector<std::unique_ptr<Neighbour>> callNeighbours() {
     }
     std::error_code failure;
     for (const auto& entry : std::filesystem::directory_iterator(folder, failure)) {
-        const std::string path = entry.path();
-        sockaddr_un address;
-        if (path == own || entry.path().filename().c_str()[0] == '.' || !addressOf(path, address)) continue;
-        Descriptor line = newSocket();
-        if (!line) break;
-        if (connect(*line, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) {
-            if (isSameUser(*line)) neighbours.push_back(std::make_unique<Neighbour>(std::move(line)));
-        } else if (errno == ECONNREFUSED) {
-            unlink(path.c_str());
-        }
+        const std::string path = entry.path(), name = entry.path().filename();
+        if (path == own || name.starts_with('.')) continue;
+        Descriptor line = sockets::connectToLocal(folder, name, patience);
+        if (!line && GetLastError() == sockets::error_refused) unlink(path.c_str());
+        if (line && isSameUser(*line)) neighbours.push_back(std::make_unique<Neighbour>(std::move(line)));
     }
     return neighbours;
 }

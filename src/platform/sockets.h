@@ -41,6 +41,8 @@ bool sendAtOnce(int socket);
 // The user's own, or the one that $VELMORANDINE_PIPES names: then its rights say who may connect and listen.
 std::string localFolder();
 
+// The socket gets its name when it listens: before that it would look like that of a process that has ended. Empty when it can't be had.
+platform::Descriptor listenUnder(const std::string& folder, const std::string& name);
 platform::Descriptor connectToLocal(const std::string& folder, const std::string& name, uint32_t milliseconds);
 
 // A name that belongs to one listener at a time, in all processes.
