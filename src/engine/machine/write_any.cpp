@@ -60,13 +60,6 @@ void Writer::loadWhole(uint32_t index, Register to, Label other) {
     code_.bind(done);
 }
 
-// Gives an entry the cell with the value in rax.
-void Writer::giveWord(uint32_t index, uint64_t head) {
-    code_.constant64(rdx, head);
-    code_.calculate(bit_or, rax, rdx, true);
-    code_.store(cell(index), rax, true);
-}
-
 // False when the opcode has no usual case.
 bool Writer::writeAny(Label other) {
     const auto* words = at_->words();
@@ -104,7 +97,7 @@ bool Writer::writeAny(Label other) {
             code_.multiply(rax, rcx);
         else
             code_.calculate(*words == SM_ADD_ANY ? add : subtract, rax, rcx);
-        giveWord(left, long_head);
+        storeWhole(left, long_head);
         return true;
     case SM_EQ_ANY:
     case SM_NE_ANY:
@@ -116,7 +109,7 @@ bool Writer::writeAny(Label other) {
         loadWhole(right, rcx, other);
         code_.calculate(compare, rax, rcx);
         code_.set(relationOf(*words), rax);
-        giveWord(left, boolean_head);
+        storeWhole(left, boolean_head);
         return true;
     case SM_CNV_ANY_TO_LONG:
     case SM_CNV_ANY_TO_DOUBLE: {
@@ -127,7 +120,7 @@ bool Writer::writeAny(Label other) {
             code_.store(dataOf(entry), xmm0);
             code_.address(rax, dataOf(entry));
         }
-        giveWord(entry, *words == SM_CNV_ANY_TO_DOUBLE ? number_head : long_head);
+        storeWhole(entry, *words == SM_CNV_ANY_TO_DOUBLE ? number_head : long_head);
         code_.store(tagOf(entry), static_cast<int32_t>(simple_tag));
         return true;
     }
@@ -160,7 +153,7 @@ bool Writer::writeAnyCopy(const SystemSite& site, Label other) {
     if (const std::optional<std::string_view> text = shortConstantIn(site.at[0]); text && place == AnyPlace::variable) {
         putTextBehind(site.at[0], *text);
         code_.address(rax, dataOf(site.at[0]));
-        giveWord(site.at[0], text_registers::text_head);
+        storeWhole(site.at[0], text_registers::text_head);
     }
     if (function == nearAddress(resultAny)) needShortTaken(other);
     if (place == AnyPlace::item) {
@@ -206,7 +199,7 @@ bool Writer::writeTypeName(const SystemSite& site, Label other) {
     code_.store(dataOf(at_->a + 1u), rcx, true);
     if (!isEntry) return true;
     code_.address(rax, dataOf(at_->a));
-    giveWord(at_->a, text_registers::text_head);
+    storeWhole(at_->a, text_registers::text_head);
     return true;
 }
 
@@ -248,7 +241,7 @@ void Writer::calculateAnyNumbers(const SystemSite& site, Label other) {
         code_.compareNumbers(xmm0, xmm1);
         code_.jumpIf(parity, other);
         code_.set(relations[*site.words - SM_EQ_ANY], rax);
-        giveWord(at_->a, boolean_head);
+        storeWhole(at_->a, boolean_head);
         return;
     }
     code_.calculate(bit_or, rax, rdx);
@@ -265,7 +258,7 @@ void Writer::calculateAnyNumbers(const SystemSite& site, Label other) {
     code_.jumpIf(not_below, other);
     code_.store(dataOf(at_->a), xmm0);
     code_.address(rax, dataOf(at_->a));
-    giveWord(at_->a, number_head);
+    storeWhole(at_->a, number_head);
 }
 
 bool Writer::writeAnyOperator(const SystemSite& site, Label other) {
@@ -280,12 +273,12 @@ bool Writer::writeAnyOperator(const SystemSite& site, Label other) {
         loadAnyNumber(site, 0, other);
         code_.store(dataOf(at_->a), xmm0);
         code_.address(rax, dataOf(at_->a));
-        giveWord(at_->a, number_head);
+        storeWhole(at_->a, number_head);
         return true;
     }
     if (*site.words == SM_CNV_ANY_TO_LONG) {
         loadLong(site, 0, rax, other);
-        giveWord(at_->a, long_head);
+        storeWhole(at_->a, long_head);
         return true;
     }
     if (site.count != 2) return false;
@@ -301,7 +294,7 @@ bool Writer::writeAnyOperator(const SystemSite& site, Label other) {
     } else {
         code_.calculate(*site.words == SM_ADD_ANY ? add : subtract, rax, rcx);
     }
-    giveWord(at_->a, isRelation ? boolean_head : long_head);
+    storeWhole(at_->a, isRelation ? boolean_head : long_head);
     code_.jump(done);
     code_.bind(areNumbers);
     calculateAnyNumbers(site, other);

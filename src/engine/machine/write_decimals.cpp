@@ -9,28 +9,23 @@ using namespace interpreter::registers;
 
 namespace {
 
-template <class Function>
-uint32_t addressOf(Function* function) {
-    return nearAddress(reinterpret_cast<const void*>(function));
-}
-
 uint32_t functionOf(Operation operation) {
     using namespace decimals;
     switch (operation) {
     case do_addDecimal:
-    case do_addToDecimal: return addressOf(calculate<sum<false, false>, false, AddDecimal>);
+    case do_addToDecimal: return nearAddress(calculate<sum<false, false>, false, AddDecimal>);
     case do_addDecimalK:
-    case do_addToDecimalK: return addressOf(calculate<sum<true, false>, true, AddDecimal>);
+    case do_addToDecimalK: return nearAddress(calculate<sum<true, false>, true, AddDecimal>);
     case do_subtractDecimal:
-    case do_takeFromDecimal: return addressOf(calculate<sum<false, true>, false, SubtractDecimal>);
+    case do_takeFromDecimal: return nearAddress(calculate<sum<false, true>, false, SubtractDecimal>);
     case do_subtractDecimalK:
-    case do_takeFromDecimalK: return addressOf(calculate<sum<true, true>, true, SubtractDecimal>);
-    case do_multiplyDecimal: return addressOf(calculate<product<false>, false, MultiplyDecimal>);
-    case do_multiplyDecimalK: return addressOf(calculate<product<true>, true, MultiplyDecimal>);
-    case do_divideDecimal: return addressOf(divideWithCare<false>);
-    case do_divideDecimalK: return addressOf(divideWithCare<true>);
-    case do_roundDecimal: return addressOf(decimals::roundDecimal);
-    case do_longToDecimal: return addressOf(decimals::longToDecimal);
+    case do_takeFromDecimalK: return nearAddress(calculate<sum<true, true>, true, SubtractDecimal>);
+    case do_multiplyDecimal: return nearAddress(calculate<product<false>, false, MultiplyDecimal>);
+    case do_multiplyDecimalK: return nearAddress(calculate<product<true>, true, MultiplyDecimal>);
+    case do_divideDecimal: return nearAddress(divideWithCare<false>);
+    case do_divideDecimalK: return nearAddress(divideWithCare<true>);
+    case do_roundDecimal: return nearAddress(decimals::roundDecimal);
+    case do_longToDecimal: return nearAddress(decimals::longToDecimal);
     default: return 0;
     }
 }
@@ -148,7 +143,7 @@ bool Writer::writeDecimal() {
         needValue(i.b);
         code_.address(rdi, dataOf(i.a));
         code_.address(rsi, dataOf(i.b));
-        callFunction(addressOf(ConvDecToDouble));
+        callFunction(nearAddress(ConvDecToDouble));
         keepNumberHead(i.a, static_cast<uint32_t>(number_head >> 32));
         changed(i.a + 1u);
         return true;
@@ -216,7 +211,7 @@ void Writer::assignDecimal(uint32_t from) {
     copyDecimal({rcx}, value);
     code_.jump(done);
     code_.bind(other);
-    callForCell(rdx, from, addressOf(decimals::assignCell));
+    callForCell(rdx, from, nearAddress(decimals::assignCell));
     code_.bind(done);
 }
 
@@ -245,9 +240,9 @@ void Writer::changeDecimal(uint32_t by, int32_t how) {
     }
     code_.bind(other);
     callForCell(r8, by,
-                addressOf(how == by_adding        ? decimals::changeCell<by_adding>
-                          : how == by_subtracting ? decimals::changeCell<by_subtracting>
-                                                  : decimals::changeCell<by_multiplying>));
+                nearAddress(how == by_adding        ? decimals::changeCell<by_adding>
+                            : how == by_subtracting ? decimals::changeCell<by_subtracting>
+                                                    : decimals::changeCell<by_multiplying>));
     code_.calculate(bit_and, rax, 1);
     code_.jumpIf(equal, otherwise());
     code_.bind(done);

@@ -14,10 +14,6 @@ using namespace interpreter::registers;
 
 namespace {
 
-const AccessSite& siteOf(const Instruction& instruction) {
-    return instruction.record<const AccessSite>();
-}
-
 bool getsField(Operation operation) {
     return familyOf(operation) == Family::field && writes(kindOf(operation).a);
 }

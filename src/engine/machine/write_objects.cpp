@@ -141,11 +141,6 @@ uint32_t create(OB_DATA_NODE* registers, const Instruction* instruction, Interpr
                : nearAddress(createObject(state->session, registers, instruction));
 }
 
-template <class Function>
-uint32_t addressOf(Function* function) {
-    return nearAddress(reinterpret_cast<const void*>(function));
-}
-
 }   // namespace
 
 // ---- arguments that become variables where they lie
@@ -299,12 +294,12 @@ void Writer::writeOpening() {
             code_.jump(isReady);
         code_.bind(others);
         if (makesOwn) {
-            call(addressOf(openOwn));
+            call(nearAddress(openOwn));
             code_.jumpIf(not_equal, isReady);
         }
     }
     code_.bind(other);
-    call(addressOf(open));
+    call(nearAddress(open));
     at_ = start_;
     code_.jumpIf(equal, exitTo(do_open));
     if (!copied.empty()) code_.jump(isOpen);
@@ -317,12 +312,12 @@ bool Writer::writeObject() {
     const Instruction& i = *at_;
     uint32_t function = 0;
     switch (operation_) {
-    case do_release: function = addressOf(release); break;
-    case do_setFieldStructure: function = addressOf(assignValueToField); break;
-    case do_assignStructure: function = addressOf(assignValue); break;
-    case do_copyStructure: function = addressOf(interpreter::copyStructure); break;
-    case do_takeStructure: function = addressOf(takeStructure); break;
-    case do_create: function = addressOf(create); break;
+    case do_release: function = nearAddress(release); break;
+    case do_setFieldStructure: function = nearAddress(assignValueToField); break;
+    case do_assignStructure: function = nearAddress(assignValue); break;
+    case do_copyStructure: function = nearAddress(interpreter::copyStructure); break;
+    case do_takeStructure: function = nearAddress(takeStructure); break;
+    case do_create: function = nearAddress(create); break;
     default: return false;
     }
     const Label other = code_.label(), done = code_.label();

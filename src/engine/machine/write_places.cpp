@@ -16,10 +16,6 @@ namespace {
 constexpr int32_t type_bits = static_cast<int32_t>(0xFFFF0000);
 constexpr int32_t own_data = styleFlags(ptr_style);
 
-const AccessSite& siteOf(const Instruction& instruction) {
-    return instruction.record<const AccessSite>();
-}
-
 }   // namespace
 
 // ---- fields

@@ -45,6 +45,10 @@ uint32_t copyAnyCode(AnyPlace place);
 inline constexpr int32_t number_is_whole = 1;   // in rax; for a double the address of its data
 uint32_t readNumberCode(bool isTemporary);
 
+inline const AccessSite& siteOf(const Instruction& instruction) {
+    return instruction.record<const AccessSite>();
+}
+
 class Writer {
 public:
     // With an earlier one, it relies on what that has found out about the places where ways through the code meet.
@@ -195,7 +199,6 @@ private:
     bool writeAny(Label other);
     void needWord(int32_t mask, Label other);
     void loadWhole(uint32_t index, Register to, Label other);
-    void giveWord(uint32_t index, uint64_t head);
     bool writeAnyFunction(Label other);
     bool writeAnyCopy(const SystemSite& site, Label other);
     bool writeTypeName(const SystemSite& site, Label other);
@@ -346,7 +349,7 @@ private:
     void needValue(uint32_t index);   // else the loop takes over
     // eax becomes the value of a cell. It has no other bits.
     void keep(uint32_t index, uint64_t head);
-    void storeWhole(uint32_t index, uint64_t head);
+    void storeWhole(uint32_t index, uint64_t head);       // now; also of a number in rax
     void keepNumberHead(uint32_t index, uint32_t head);   // its data is there
     void tag(uint32_t index, int32_t value) {             // the rest of an entry
         code_.store(tagOf(index), value);
