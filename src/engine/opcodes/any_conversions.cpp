@@ -36,10 +36,6 @@ bool holdsOneValue(obThis* session, const OB_DATA_NODE& cell, int32_t* result) {
     return true;
 }
 
-EXPR_STACK_NODE& operandOf(obThis* session, const uint16_t* instruction) {
-    return expression::entry(session, instruction[1]);
-}
-
 // After an error the entry is a null of the type, so that the instructions that follow find what they expect.
 void leaveNull(EXPR_STACK_NODE& entry, uint16_t type) {
     if (type == type_double)

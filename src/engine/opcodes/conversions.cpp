@@ -10,10 +10,6 @@ using namespace interpreter;
 
 namespace {
 
-EXPR_STACK_NODE& operandOf(obThis* session, const uint16_t* instruction) {
-    return expression::entry(session, instruction[1]);
-}
-
 template <class To, class From>
 typename To::Value convert(typename From::Value value) {
     if constexpr (std::is_floating_point_v<typename From::Value>)

@@ -24,7 +24,7 @@ void own(OB_DATA_NODE& cell, void* data, uint16_t type) {
 }
 
 int32_t copyNumber(obThis* session, const uint16_t* instruction, uint16_t type, bool alsoNull) {
-    EXPR_STACK_NODE& entry = expression::entry(session, instruction[1]);
+    EXPR_STACK_NODE& entry = operandOf(session, instruction);
     if (entry.value.isNull() && !alsoNull) return 1;
     void* copy = type == type_double ? static_cast<void*>(ob_dup_double(session, &entry.number))
                                      : ob_dup_dec(session, &entry.decimal);
@@ -34,7 +34,7 @@ int32_t copyNumber(obThis* session, const uint16_t* instruction, uint16_t type, 
 }
 
 int32_t copyTime(obThis* session, const uint16_t* instruction, uint16_t type, bool alsoNull) {
-    OB_DATA_NODE& cell = expression::entry(session, instruction[1]).value;
+    OB_DATA_NODE& cell = operandOf(session, instruction).value;
     if (cell.isNull() && !alsoNull) return 1;
     auto* data = static_cast<const SH_TIME*>(ot_get_valptr(session, &cell));
     if (!data) return 1;
@@ -45,7 +45,7 @@ int32_t copyTime(obThis* session, const uint16_t* instruction, uint16_t type, bo
 }
 
 int32_t copyText(obThis* session, const uint16_t* instruction, bool alsoNull) {
-    OB_DATA_NODE& cell = expression::entry(session, instruction[1]).value;
+    OB_DATA_NODE& cell = operandOf(session, instruction).value;
     if (cell.isNull() && !alsoNull) return 1;
     auto* text = static_cast<const char*>(ot_get_valptr(session, &cell));
     if (!text) return 1;
@@ -69,7 +69,7 @@ int32_t pushCallResult(obThis* session, EXPR_STACK_NODE* callResult) {
 }   // namespace
 
 HANDLER(copyStructure) {
-    OB_DATA_NODE& cell = expression::entry(session, instruction[1]).value;
+    OB_DATA_NODE& cell = operandOf(session, instruction).value;
     if (cell.holdsObject() && cell.instance) cell.instance = ob_copy_rtinst(session, cell.instance);
     return 1;
 }
@@ -85,10 +85,10 @@ OPERATION(copyLvalueDate, copyTime(session, instruction, type_date, false));
 OPERATION(copyLvalueTime, copyTime(session, instruction, type_time, false));
 OPERATION(copyLvalueDatetime, copyTime(session, instruction, type_datetime, false));
 OPERATION(copyLvalueString, copyText(session, instruction, false));
-OPERATION(copyLvalueAny, ot_duplicate_any(session, &expression::entry(session, instruction[1]).value));
+OPERATION(copyLvalueAny, ot_duplicate_any(session, &operandOf(session, instruction).value));
 
 HANDLER(copyLvalueBlob) {
-    OB_DATA_NODE& cell = expression::entry(session, instruction[1]).value;
+    OB_DATA_NODE& cell = operandOf(session, instruction).value;
     auto* blob = cell.isNull() ? nullptr : static_cast<const OB_BLOB*>(ot_get_valptr(session, &cell));
     if (!blob) return 1;
     OB_BLOB* copy = ob_dup_blob(session, blob);
@@ -139,7 +139,7 @@ HANDLER(popMany) {
 }
 
 HANDLER(freeEntry) {
-    ot_free_out_node(session, &expression::entry(session, instruction[1]).value);
+    ot_free_out_node(session, &operandOf(session, instruction).value);
     return 1;
 }
 
@@ -158,7 +158,7 @@ int32_t interpreter::pushNewReference(obThis* session, OT_REFPAK* packet) {
 }
 
 HANDLER(freeReference) {
-    OB_DATA_NODE& cell = expression::entry(session, instruction[1]).value;
+    OB_DATA_NODE& cell = operandOf(session, instruction).value;
     if (cell.isReference() && cell.reference) references::release(session, cell.reference);
     cell.value = 0;
     return 1;
@@ -168,7 +168,7 @@ HANDLER(freeMethodArguments) {
     const uint32_t position = opcode::wideOperand(instruction, 2);
     const uint16_t* codes =
         position == no_position ? nullptr : static_cast<const uint16_t*>(constantAt(session, position));
-    return ot_free_inv_meth_args(session, &expression::entry(session, instruction[1]).value, codes);
+    return ot_free_inv_meth_args(session, &operandOf(session, instruction).value, codes);
 }
 
 // The value of an expression that stands as a statement.

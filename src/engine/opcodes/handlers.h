@@ -82,6 +82,11 @@ inline bool eitherNull(const EXPR_STACK_NODE& left, const EXPR_STACK_NODE& right
     return (left.value.flags | right.value.flags) & cell_null;
 }
 
+// The entry whose depth the instruction names.
+inline EXPR_STACK_NODE& operandOf(obThis* session, const uint16_t* instruction) {
+    return expression::entry(session, instruction[1]);
+}
+
 inline uint16_t currentGroup(const obThis* session) {
     return session->current_group ? session->current_group->id : no_group;
 }
