@@ -110,23 +110,10 @@ std::optional<int32_t> numberIn(const Expression& expression) {
     return value ? std::optional(-*value) : value;
 }
 
-const Variable* fieldIn(const Type& type, const char* name) {
-    const auto found =
-        std::ranges::find_if(type.fields, [&](const Variable& field) { return lowerCase(field.name) == name; });
-    return found == type.fields.end() ? nullptr : &*found;
-}
-
 template <class Value>
 void give(Type& type, const char* valueType, const char* name, Value value) {
-    if (fieldIn(type, lowerCase(name).c_str())) return;   // what stands there counts, also 0
-    Variable field;
-    field.at = field.type.at = type.at;
-    field.type.name = valueType;
-    field.name = name;
-    field.initial = std::make_unique<Expression>();
-    field.initial->at = type.at;
-    field.initial->what = std::move(value);
-    type.fields.push_back(std::move(field));
+    if (!fieldIn(type, lowerCase(name)))
+        setField(type, valueType, name, std::move(value));   // what stands there counts, also 0
 }
 
 void giveNumber(Type& type, const char* name, int32_t value) {

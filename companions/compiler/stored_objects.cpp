@@ -25,11 +25,6 @@ namespace compiler {
 
 namespace {
 
-Variable* fieldIn(Type& type, const char* name) {
-    const auto found =
-        std::ranges::find_if(type.fields, [&](const Variable& field) { return lowerCase(field.name) == name; });
-    return found == type.fields.end() ? nullptr : &*found;
-}
 // Empty for anything but a text that stands there.
 std::string textIn(const Variable* field) {
     const auto* text = field && field->initial ? std::get_if<TextLiteral>(&field->initial->what) : nullptr;
@@ -89,8 +84,8 @@ public:
                                     " can't be embedded: its program is missing, or refuses");
         if (!isDocument) takeEvents(type, handle);
         if (names_.tolerant) return;
-        give(type, "string", "DataEntry", TextLiteral{std::string(group_->nameText()) + ".bin"});
-        give(type, "integer", "DataIndex", NumberLiteral{std::to_string(count_++)});
+        setField(type, "string", "DataEntry", TextLiteral{std::string(group_->nameText()) + ".bin"});
+        setField(type, "integer", "DataIndex", NumberLiteral{std::to_string(count_++)});
     }
 
     // Also when there is nothing any more.
@@ -144,20 +139,6 @@ private:
             for (Argument& argument : event.arguments) argument.at = argument.type.at = type.at;
             type.events.push_back(std::move(event));
         }
-    }
-
-    template <class Value>
-    static void give(Type& type, const char* valueType, const char* name, Value value) {
-        Variable* field = fieldIn(type, lowerCase(name).c_str());
-        if (!field) {
-            field = &type.fields.emplace_back();
-            field->at = field->type.at = type.at;
-            field->type.name = valueType;
-            field->name = name;
-        }
-        if (!field->initial) field->initial = std::make_unique<Expression>();
-        field->initial->at = field->at;
-        field->initial->what = std::move(value);
     }
 
     GroupNames& names_;
