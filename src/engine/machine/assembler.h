@@ -78,12 +78,33 @@ public:
         byte(0x80 | condition);
         refer(label);
     }
+    // Compares the two first.
+    void jumpIf(Register one, Condition is, int32_t other, Label label, bool wide = false) {
+        if (other)
+            calculate(compare, one, other, wide);
+        else
+            test(one, one, wide);
+        jumpIf(is, label);
+    }
+    void jumpIf(Register one, Condition is, Register other, Label label, bool wide = false) {
+        calculate(compare, one, other, wide);
+        jumpIf(is, label);
+    }
+    void jumpIf(Register one, Condition is, const Memory& other, Label label, bool wide = false) {
+        calculate(compare, one, other, wide);
+        jumpIf(is, label);
+    }
+    void jumpIf(const Memory& one, Condition is, int32_t other, Label label) {
+        calculate(compare, one, other);
+        jumpIf(is, label);
+    }
     // Fills in the jumps. All labels that are jumped to are bound by then.
-    void finish() {
+    const std::vector<uint8_t>& finish() {
         for (const Reference& reference : references_) {
             const uint32_t way = places_[reference.label] - (reference.place + 4);
             memcpy(&bytes_[reference.place], &way, sizeof way);
         }
+        return bytes_;
     }
 
     // ---- whole numbers; `wide` is 64 bits. A load of 32 bits clears the rest

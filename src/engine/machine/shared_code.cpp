@@ -25,13 +25,11 @@ void finishBy(Assembler& code, uint32_t function) {
 void takeOut(Assembler& code, Label isMissing) {
     const Label isLast = code.label(), next = code.label();
     code.move(rsi, rcx);
-    code.calculate(compare, rdi, {rdx, first_place, rcx, 2});
-    code.jumpIf(equal, isLast);
+    code.jumpIf(rdi, equal, {rdx, first_place, rcx, 2}, isLast);
     code.bind(next);
     code.calculate(subtract, rsi, 1);
     code.jumpIf(below, isMissing);
-    code.calculate(compare, rdi, {rdx, first_place, rsi, 2});
-    code.jumpIf(not_equal, next);
+    code.jumpIf(rdi, not_equal, {rdx, first_place, rsi, 2}, next);
     code.load(rax, {rdx, first_place, rcx, 2});
     code.store({rdx, first_place, rsi, 2}, rax);
     code.bind(isLast);
@@ -40,12 +38,10 @@ void takeOut(Assembler& code, Label isMissing) {
 
 // How many places the object at rdx has without one, in ecx.
 void countWithout(Assembler& code, Label nobody, Label many) {
-    code.test(rdx, rdx);
-    code.jumpIf(equal, nobody);
+    code.jumpIf(rdx, equal, 0, nobody);
     code.load(rcx, {rdx, place_count});
     code.calculate(subtract, rcx, 1);
-    code.calculate(compare, rcx, HolderSet::few);
-    code.jumpIf(not_below, many);
+    code.jumpIf(rcx, not_below, HolderSet::few, many);
 }
 
 // The old object loses the place, which most often is its last one.
@@ -53,8 +49,7 @@ void removePlace(Assembler& code, Label many) {
     const Label nobody = code.label();
     countWithout(code, nobody, many);
     takeOut(code, nobody);
-    code.test(rcx, rcx);
-    code.jumpIf(not_equal, nobody);
+    code.jumpIf(rcx, not_equal, 0, nobody);
     code.move(rax, rdx);
     code.leave();
     code.bind(nobody);
@@ -77,22 +72,17 @@ void exchangeUsual(Assembler& code, Label hasNull, Label many, Label other) {
     code.jumpIf(not_equal, hasNull);
     code.load(rax, Memory{rsi});
     code.load(rdx, Memory{rdi});
-    code.test(rax, rax);
-    code.jumpIf(equal, other);
-    code.calculate(compare, rax, rdx);
-    code.jumpIf(equal, other);
+    code.jumpIf(rax, equal, 0, other);
+    code.jumpIf(rax, equal, rdx, other);
     code.load(rcx, {rax, place_count});
-    code.calculate(compare, rcx, HolderSet::few);
-    code.jumpIf(not_below, other);
+    code.jumpIf(rcx, not_below, HolderSet::few, other);
     code.store({rax, first_place, rcx, 2}, rdi);
     code.calculate(add, {rax, place_count}, 1);
     code.store(Memory{rdi}, rax);
     countWithout(code, nobody, many);
-    code.calculate(compare, rdi, {rdx, first_place, rcx, 2});
-    code.jumpIf(not_equal, isOther);
+    code.jumpIf(rdi, not_equal, {rdx, first_place, rcx, 2}, isOther);
     code.store({rdx, place_count}, rcx);
-    code.test(rcx, rcx);
-    code.jumpIf(not_equal, nobody);
+    code.jumpIf(rcx, not_equal, 0, nobody);
     code.move(rax, rdx);
     code.leave();
     code.bind(isOther);
@@ -112,8 +102,7 @@ uint32_t machine::leaveCode() {
         code.load(rcx, {rdx, place_count});
         code.calculate(subtract, rcx, 1);
         code.jumpIf(not_greater, none);
-        code.calculate(compare, rcx, HolderSet::few);
-        code.jumpIf(not_below, none);
+        code.jumpIf(rcx, not_below, HolderSet::few, none);
         takeOut(code, none);
         code.store(Memory{rdi}, 0);
         code.constant(rax, 1);
@@ -121,8 +110,7 @@ uint32_t machine::leaveCode() {
         code.bind(none);
         code.calculate(exclusive_or, rax, rax);
         code.leave();
-        code.finish();
-        return keepCode(code.bytes());
+        return keepCode(code.finish());
     }();
     return address;
 }
@@ -135,12 +123,10 @@ void needNothingElsewhere(Assembler& code, Label other) {
     code.load(rdx, {rdi, 4});
     code.calculate(bit_and, rdx, cell_style | cell_null);
     for (const OB_STORAGE_STYLE style : {long_style, short_style}) {
-        code.calculate(compare, rdx, styleFlags(style));
-        code.jumpIf(equal, isFree);
+        code.jumpIf(rdx, equal, styleFlags(style), isFree);
     }
     code.address(rdx, {rdi, sizeof(OB_DATA_NODE)});
-    code.calculate(compare, rdx, Memory{rdi});
-    code.jumpIf(equal, isFree);
+    code.jumpIf(rdx, equal, Memory{rdi}, isFree);
     code.testByte({rdi, 4}, cell_null);
     code.jumpIf(equal, other);
     code.bind(isFree);
@@ -155,17 +141,13 @@ uint32_t writeAnyCopy(AnyPlace place) {
     code.load(rax, Memory{rsi}, true);
     code.move(rcx, rax, true);
     code.shift(shift_right, rcx, 32, true);
-    code.calculate(compare, rcx, first_class_handle << 16);
-    code.jumpIf(not_below, other);
+    code.jumpIf(rcx, not_below, first_class_handle << 16, other);
     code.move(rdx, rcx);
     code.calculate(bit_and, rdx, kind);
-    code.calculate(compare, rdx, styleFlags(long_style));
-    code.jumpIf(equal, isWord);
-    code.calculate(compare, rdx, styleFlags(short_style));
-    code.jumpIf(equal, isWord);
+    code.jumpIf(rdx, equal, styleFlags(long_style), isWord);
+    code.jumpIf(rdx, equal, styleFlags(short_style), isWord);
     if (place != AnyPlace::item) {
-        code.calculate(compare, rdx, styleFlags(ptr_style));
-        code.jumpIf(equal, isBeside);
+        code.jumpIf(rdx, equal, styleFlags(ptr_style), isBeside);
     }
     code.bind(other);
     code.calculate(exclusive_or, rax, rax);
@@ -173,17 +155,14 @@ uint32_t writeAnyCopy(AnyPlace place) {
 
     code.bind(isBeside);
     code.address(rdx, {rsi, sizeof(OB_DATA_NODE)});
-    code.calculate(compare, rdx, rax);
-    code.jumpIf(not_equal, other);
+    code.jumpIf(rdx, not_equal, rax, other);
     code.calculate(bit_and, rcx, static_cast<int32_t>(0xFFFF0000));
-    code.calculate(compare, rcx, type_decimal << 16);
-    code.jumpIf(not_equal, isOther);
+    code.jumpIf(rcx, not_equal, type_decimal << 16, isOther);
     code.calculate(bit_or, rcx, cell_qualifier);   // a decimal keeps all its places
     if (place == AnyPlace::handled) code.jump(isTaken);
     code.bind(isOther);
     if (place == AnyPlace::handled) {
-        code.calculate(compare, rcx, type_double << 16);
-        code.jumpIf(not_equal, other);
+        code.jumpIf(rcx, not_equal, type_double << 16, other);
     }
     code.bind(isTaken);
     code.calculate(bit_or, rcx, pointer_flags);
@@ -198,8 +177,7 @@ uint32_t writeAnyCopy(AnyPlace place) {
     code.store(Memory{rdi}, rax, true);
     code.constant(rax, 1);
     code.leave();
-    code.finish();
-    return keepCode(code.bytes());
+    return keepCode(code.finish());
 }
 
 }   // namespace
@@ -219,22 +197,16 @@ uint32_t writeNumberReader(bool isTemporary) {
     code.load(rcx, {rdi, 4});
     code.load(rax, Memory{rdi});
     code.calculate(bit_and, rcx, static_cast<int32_t>(0xFFFF0000) | kind);
-    code.calculate(compare, rcx, type_double << 16 | styleFlags(ptr_style));
-    code.jumpIf(equal, isDouble);
-    code.calculate(compare, rcx, type_long << 16 | styleFlags(long_style));
-    code.jumpIf(equal, isWhole);
-    code.calculate(compare, rcx, type_integer << 16 | styleFlags(short_style));
-    code.jumpIf(equal, isInt);
-    code.calculate(compare, rcx, type_double << 16 | styleFlags(stack_style));
-    code.jumpIf(not_equal, other);
+    code.jumpIf(rcx, equal, type_double << 16 | styleFlags(ptr_style), isDouble);
+    code.jumpIf(rcx, equal, type_long << 16 | styleFlags(long_style), isWhole);
+    code.jumpIf(rcx, equal, type_integer << 16 | styleFlags(short_style), isInt);
+    code.jumpIf(rcx, not_equal, type_double << 16 | styleFlags(stack_style), other);
     code.bind(isDouble);
     if (isTemporary) {
         code.address(rcx, {rdi, sizeof(OB_DATA_NODE)});
-        code.calculate(compare, rax, rcx);
-        code.jumpIf(not_equal, other);
+        code.jumpIf(rax, not_equal, rcx, other);
     }
-    code.test(rax, rax);
-    code.jumpIf(equal, other);
+    code.jumpIf(rax, equal, 0, other);
     code.load(xmm0, {rax});
     code.leave();
     code.bind(isInt);
@@ -246,8 +218,7 @@ uint32_t writeNumberReader(bool isTemporary) {
     code.bind(other);
     code.calculate(exclusive_or, rax, rax);
     code.leave();
-    code.finish();
-    return keepCode(code.bytes());
+    return keepCode(code.finish());
 }
 
 }   // namespace
@@ -269,13 +240,10 @@ uint32_t machine::exchangeCode() {
         code.testByte({rsi, 4}, cell_null);
         code.jumpIf(not_equal, becomesNull);
         code.move(rax, rax);
-        code.calculate(compare, rax, rdx);
-        code.jumpIf(equal, other);
-        code.test(rax, rax);
-        code.jumpIf(equal, other);
+        code.jumpIf(rax, equal, rdx, other);
+        code.jumpIf(rax, equal, 0, other);
         code.load(rcx, {rax, place_count});
-        code.calculate(compare, rcx, HolderSet::few);
-        code.jumpIf(not_below, other);
+        code.jumpIf(rcx, not_below, HolderSet::few, other);
         code.store({rax, first_place, rcx, 2}, rdi);
         code.calculate(add, rcx, 1);
         code.store({rax, place_count}, rcx);
@@ -297,8 +265,7 @@ uint32_t machine::exchangeCode() {
         finishBy(code, nearAddress(removeAmongMany));
         code.bind(other);
         finishBy(code, nearAddress(interpreter::exchangeObject));
-        code.finish();
-        return keepCode(code.bytes());
+        return keepCode(code.finish());
     }();
     return address;
 }

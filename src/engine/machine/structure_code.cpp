@@ -34,7 +34,7 @@ public:
 
     uint32_t make();
     uint32_t rest();
-    const std::vector<uint8_t>& finish();
+    const std::vector<uint8_t>& finish() { return code_.finish(); }
 
 private:
     struct Level {
@@ -124,35 +124,28 @@ void StructureWriter::needQuiet(Label none) {
 void StructureWriter::needSpare(Label none) {
     needQuiet(none);
     code_.load(r8, list(offsetof(SpareObjects, first)), true);
-    code_.test(r8, r8, true);
-    code_.jumpIf(equal, none);
-    code_.calculate(compare, {r8, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(type_)));
-    code_.jumpIf(not_equal, none);
+    code_.jumpIf(r8, equal, 0, none, true);
+    code_.jumpIf({r8, OFFSET(OB_OBJECT, type)}, not_equal, static_cast<int32_t>(nearAddress(type_)), none);
     code_.load(rax, list(offsetof(SpareObjects, generation)));
-    code_.calculate(compare, rax, global(&codeGeneration));
-    code_.jumpIf(not_equal, none);
+    code_.jumpIf(rax, not_equal, global(&codeGeneration), none);
 }
 
 // The field's data lies in the object's block.
 void StructureWriter::needAtPlace(Register object, const Level& level, const Own& own, Label other) {
     code_.addressNear(rax, fieldOf(object, own.place));
-    code_.calculate(compare, rax, fieldOf(object, own.field));
-    code_.jumpIf(not_equal, other);
-    code_.calculate(compare, headOf(object, own.field), static_cast<int32_t>(level.pattern().words[own.field] >> 32));
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf(rax, not_equal, fieldOf(object, own.field), other);
+    code_.jumpIf(headOf(object, own.field), not_equal, static_cast<int32_t>(level.pattern().words[own.field] >> 32),
+                 other);
 }
 
 // Loads the structure that is a part of another one.
 void StructureWriter::needPart(const Level& level, uint32_t field, const Level& part, Label other) {
     const OB_DATA_NODE& declared = level.type->image[field];
     code_.load(part.to, fieldOf(level.to, field));
-    code_.test(part.to, part.to);
-    code_.jumpIf(equal, other);
-    code_.calculate(compare, headOf(level.to, field),
-                    static_cast<int32_t>((declared.flags & ~(cell_produced | cell_null)) | declared.type << 16));
-    code_.jumpIf(not_equal, other);
-    code_.calculate(compare, {part.to, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(part.type)));
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf(part.to, equal, 0, other);
+    code_.jumpIf(headOf(level.to, field), not_equal,
+                 static_cast<int32_t>((declared.flags & ~(cell_produced | cell_null)) | declared.type << 16), other);
+    code_.jumpIf({part.to, OFFSET(OB_OBJECT, type)}, not_equal, static_cast<int32_t>(nearAddress(part.type)), other);
 }
 
 // Nobody else has the part.
@@ -160,8 +153,7 @@ void StructureWriter::needOnlyIn(const Level& level, uint32_t field, const Level
     code_.addressNear(rax, fieldOf(level.to, field));
     code_.shift(shift_left, rax, 32, true);
     code_.calculate(bit_or, rax, 1, true);
-    code_.calculate(compare, rax, {part.to, holders}, true);
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf(rax, not_equal, {part.to, holders}, other, true);
 }
 
 // An object that could wait for the next one, as far as that doesn't depend on its fields.
@@ -171,9 +163,8 @@ void StructureWriter::needRestful(const Level& level, Label other) {
     code_.load(rax, {level.to, OFFSET(OB_OBJECT_LOCAL, parent)});
     code_.calculate(bit_or, rax, {level.to, OFFSET(OB_OBJECT, nativeObject)}, true);
     code_.jumpIf(not_equal, other);
-    code_.calculate(compare, {level.to, OFFSET(OB_OBJECT, cellCount)},
-                    static_cast<int32_t>(level.pattern().fieldCount));
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf({level.to, OFFSET(OB_OBJECT, cellCount)}, not_equal, static_cast<int32_t>(level.pattern().fieldCount),
+                 other);
 }
 
 // The field has an array that its class can keep: a few numbers that lie in their cells (`isPlainArray` in spare_objects.cpp).
@@ -181,19 +172,15 @@ void StructureWriter::needArray(const Level& level, uint32_t field, Register of,
     const OB_DATA_NODE& declared = level.type->image[field];
     const uint32_t flags = (declared.flags & ~(cell_produced | cell_null | cell_style)) | styleFlags(ptr_style);
     code_.load(to, fieldOf(of, field));
-    code_.test(to, to);
-    code_.jumpIf(equal, other);
-    code_.calculate(compare, headOf(of, field),
-                    static_cast<int32_t>(flags | static_cast<uint32_t>(declared.type) << 16));
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf(to, equal, 0, other);
+    code_.jumpIf(headOf(of, field), not_equal, static_cast<int32_t>(flags | static_cast<uint32_t>(declared.type) << 16),
+                 other);
     code_.compareShort({to, OFFSET(ob_narray, kind)}, array_bounded);
     code_.jumpIf(not_equal, other);
-    code_.calculate(compare, {to, OFFSET(ob_narray, extra)}, 0);
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf({to, OFFSET(ob_narray, extra)}, not_equal, 0, other);
     code_.load(rax, {to, OFFSET(ob_narray, count)});
     code_.calculate(subtract, rax, 1);
-    code_.calculate(compare, rax, static_cast<int32_t>(instances::most_kept_items));
-    code_.jumpIf(not_below, other);
+    code_.jumpIf(rax, not_below, static_cast<int32_t>(instances::most_kept_items), other);
 }
 
 // ---- the beginning
@@ -221,8 +208,7 @@ void StructureWriter::wakeParts() {
         if (!part.type) continue;
         const Label none = code_.label();
         code_.load(part.to, fieldOf(level.to, *made));
-        code_.test(part.to, part.to);
-        code_.jumpIf(equal, none);
+        code_.jumpIf(part.to, equal, 0, none);
         wake(part);
         code_.bind(none);
     }
@@ -261,8 +247,7 @@ void StructureWriter::renew(const Level& level) {
 // A text that others have, too.
 void StructureWriter::letGoOfText(Register text, Label other) {
     constexpr int32_t word = OFFSET(heap::Block, word) - static_cast<int32_t>(sizeof(heap::Block));
-    code_.test(text, text);
-    code_.jumpIf(equal, other);
+    code_.jumpIf(text, equal, 0, other);
     code_.load(rax, {text, word});
     code_.calculate(bit_and, rax, static_cast<int32_t>(heap::more_holders));
     code_.jumpIf(equal, other);
@@ -281,9 +266,8 @@ void StructureWriter::restFields(const Level& level) {
         if (isText) {
             code_.jump(back);
             code_.bind(liesElsewhere);
-            code_.calculate(compare, headOf(level.to, own->field),
-                            static_cast<int32_t>(pattern.words[own->field] >> 32));
-            code_.jumpIf(not_equal, other);
+            code_.jumpIf(headOf(level.to, own->field), not_equal, static_cast<int32_t>(pattern.words[own->field] >> 32),
+                         other);
             code_.load(rcx, fieldOf(level.to, own->field));
             letGoOfText(rcx, other);
             code_.addressNear(rax, fieldOf(level.to, own->place));
@@ -338,18 +322,13 @@ uint32_t StructureWriter::rest() {
     code_.move(r8, rsi);
     needQuiet(none);
     needRestful(whole(), none);
-    code_.calculate(compare, {r8, holders}, 0);
-    code_.jumpIf(not_equal, none);
+    code_.jumpIf({r8, holders}, not_equal, 0, none);
     code_.load(rdx, list(offsetof(SpareObjects, first)), true);
-    code_.test(rdx, rdx, true);
-    code_.jumpIf(equal, isFirst);
-    code_.calculate(compare, {rdx, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(type_)));
-    code_.jumpIf(not_equal, none);
+    code_.jumpIf(rdx, equal, 0, isFirst, true);
+    code_.jumpIf({rdx, OFFSET(OB_OBJECT, type)}, not_equal, static_cast<int32_t>(nearAddress(type_)), none);
     code_.load(rax, list(offsetof(SpareObjects, generation)));
-    code_.calculate(compare, rax, global(&codeGeneration));
-    code_.jumpIf(not_equal, none);
-    code_.calculate(compare, list(offsetof(SpareObjects, count)), most_waiting);
-    code_.jumpIf(not_below, none);
+    code_.jumpIf(rax, not_equal, global(&codeGeneration), none);
+    code_.jumpIf(list(offsetof(SpareObjects, count)), not_below, most_waiting, none);
     code_.bind(isFirst);
     restFields(whole());
     code_.load(rax, list(offsetof(SpareObjects, first)), true);   // parts may have come meanwhile
@@ -381,11 +360,6 @@ void StructureWriter::writeLeft() {
         code_.jump(field.back);
     }
     left_.clear();
-}
-
-const std::vector<uint8_t>& StructureWriter::finish() {
-    code_.finish();
-    return code_.bytes();
 }
 
 // What the structure consists of, with its parts and theirs.

@@ -139,8 +139,7 @@ void Writer::divideUsual(Label unusual) {
     loadUsual(rax, at_->b, unusual);
     withoutSign(unusual, [=, this] {
         code_.constant64(rdx, division.most);
-        code_.calculate(compare, rax, rdx, true);
-        code_.jumpIf(above, unusual);
+        code_.jumpIf(rax, above, rdx, unusual, true);
         raiseUsual(rax, std::max(division.raised, 0), unusual);
         dropUsual(decimal::reciprocalOf(division.divisor), true, unusual);
     });
@@ -195,24 +194,20 @@ void Writer::loadUsual(Register to, uint32_t index, Label unusual) {
     const int32_t head = places_[index] << 16;
     const Label hasSign = code_.label(), loaded = code_.label();
     auto loadDigits = [=, this] {
-        code_.calculate(compare, highDigitsOf(record), 0);
-        code_.jumpIf(not_equal, unusual);
+        code_.jumpIf(highDigitsOf(record), not_equal, 0, unusual);
         code_.load(to, digitsOf(record), true);
-        code_.test(to, to, true);
-        code_.jumpIf(negative, unusual);
+        code_.jumpIf(to, negative, 0, unusual, true);
     };
     if (!facts_[index].isValue) {
         code_.testByte(headOf(index), cell_null);
         code_.jumpIf(not_equal, unusual);
     }
-    code_.calculate(compare, record, head);
-    code_.jumpIf(not_equal, hasSign);
+    code_.jumpIf(record, not_equal, head, hasSign);
     loadDigits();
     code_.bind(loaded);
     asides_.push_back([=, this] {
         code_.bind(hasSign);
-        code_.calculate(compare, record, head | sign);
-        code_.jumpIf(not_equal, unusual);
+        code_.jumpIf(record, not_equal, head | sign, unusual);
         loadDigits();
         code_.negate(to, true);
         code_.jump(loaded);
@@ -227,8 +222,7 @@ void Writer::raiseUsual(Register digits, int32_t places, Label unusual) {
 // Works on rax as on a value without a sign, which it gets back.
 void Writer::withoutSign(Label unusual, const std::function<void()>& work) {
     const Label hasSign = code_.label(), done = code_.label();
-    code_.test(rax, rax, true);
-    code_.jumpIf(negative, hasSign);
+    code_.jumpIf(rax, negative, 0, hasSign, true);
     work();
     code_.bind(done);
     asides_.push_back([=, this] {
@@ -301,8 +295,7 @@ void Writer::dropUsual(const decimal::Reciprocal& by, bool isRounded, Label unus
     code_.multiplyWide(rdx);
     code_.move(rax, rdx, true);
     code_.shift(shift_right, rax, static_cast<uint8_t>(by.shift), true);
-    code_.test(rax, rax, true);
-    code_.jumpIf(equal, unusual);
+    code_.jumpIf(rax, equal, 0, unusual, true);
 }
 
 // Stores the result that is in rax, and goes on at `done`.
@@ -318,8 +311,7 @@ void Writer::storeUsual(uint32_t head, int32_t places, bool isInPlace, Label unu
         keepNumberHead(to, head);
         code_.jump(done);
     };
-    code_.test(rax, rax, true);
-    code_.jumpIf(negative, hasSign);
+    code_.jumpIf(rax, negative, 0, hasSign, true);
     store(0);
     asides_.push_back([=, this] {
         code_.bind(hasSign);

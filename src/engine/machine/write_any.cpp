@@ -36,10 +36,8 @@ Condition relationOf(uint16_t opcode) {
 void Writer::needWord(int32_t mask, Label other) {
     const Label isWord = code_.label();
     code_.calculate(bit_and, rcx, mask);
-    code_.calculate(compare, rcx, styleFlags(long_style));
-    code_.jumpIf(equal, isWord);
-    code_.calculate(compare, rcx, styleFlags(short_style));
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf(rcx, equal, styleFlags(long_style), isWord);
+    code_.jumpIf(rcx, not_equal, styleFlags(short_style), other);
     code_.bind(isWord);
 }
 
@@ -48,10 +46,8 @@ void Writer::loadWhole(uint32_t index, Register to, Label other) {
     const Label isLong = code_.label(), done = code_.label();
     code_.load(to, headOf(index));
     code_.calculate(bit_and, to, kind_and_type);
-    code_.calculate(compare, to, headOfType(long_style, type_long));
-    code_.jumpIf(equal, isLong);
-    code_.calculate(compare, to, headOfType(short_style, type_integer));
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf(to, equal, headOfType(long_style, type_long), isLong);
+    code_.jumpIf(to, not_equal, headOfType(short_style, type_integer), other);
     code_.loadShort(to, cell(index));
     code_.widenShort(to, to, true);
     code_.jump(done);
@@ -81,8 +77,7 @@ bool Writer::writeAny(Label other) {
         code_.load(rcx, headOf(right));
         needWord(kind_of_value, other);
         code_.load(rdx, cell(left));   // the address of the place
-        code_.test(rdx, rdx);
-        code_.jumpIf(equal, other);
+        code_.jumpIf(rdx, equal, 0, other);
         code_.load(rcx, {rdx, 4});
         needWord(kind, other);
         code_.load(rax, cell(right), true);
@@ -158,8 +153,7 @@ bool Writer::writeAnyCopy(const SystemSite& site, Label other) {
     if (function == nearAddress(resultAny)) needShortTaken(other);
     if (place == AnyPlace::item) {
         code_.load(rdi, cell(at_->a));   // 0 when a finally block goes on after an error
-        code_.test(rdi, rdi);
-        code_.jumpIf(equal, other);
+        code_.jumpIf(rdi, equal, 0, other);
     } else {
         code_.address(rdi, cell(at_->a));
     }
@@ -168,8 +162,7 @@ bool Writer::writeAnyCopy(const SystemSite& site, Label other) {
     else
         code_.address(rsi, cell(site.at[0]));
     callShared(code);
-    code_.test(rax, rax);
-    code_.jumpIf(equal, other);
+    code_.jumpIf(rax, equal, 0, other);
     const bool isEntry = function == nearAddress(ownAny) || function == nearAddress(resultAny);
     if (isEntry && site.constants[0] != has_own_tag)
         code_.store(tagOf(at_->a), static_cast<uint16_t>(site.constants[0]));
@@ -187,14 +180,12 @@ bool Writer::writeTypeName(const SystemSite& site, Label other) {
     code_.shift(shift_right, rcx, 16);
     code_.calculate(bit_and, rax, cell_array | cell_passing | cell_null);
     code_.jumpIf(not_equal, other);
-    code_.calculate(compare, rcx, simple_type_count);
-    code_.jumpIf(not_below, other);
+    code_.jumpIf(rcx, not_below, simple_type_count, other);
     code_.shift(shift_left, rcx, 4);
     code_.constant(rdx, nearAddress(namesOfTypes().data()));
     code_.load(rax, {rdx, 0, rcx}, true);
     code_.load(rcx, {rdx, sizeof(uint64_t), rcx}, true);
-    code_.test(rax, rax, true);
-    code_.jumpIf(equal, other);
+    code_.jumpIf(rax, equal, 0, other, true);
     code_.store(dataOf(at_->a), rax, true);
     code_.store(dataOf(at_->a + 1u), rcx, true);
     if (!isEntry) return true;
@@ -213,8 +204,7 @@ void Writer::loadLong(const SystemSite& site, uint32_t operand, Register to, Lab
     }
     code_.load(to, headOf(index));
     code_.calculate(bit_and, to, kind_and_type);
-    code_.calculate(compare, to, headOfType(long_style, type_long));
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf(to, not_equal, headOfType(long_style, type_long), other);
     code_.load(to, cell(index));
 }
 
@@ -224,8 +214,7 @@ void Writer::loadAnyNumber(const SystemSite& site, uint32_t operand, Label other
     else
         code_.address(rdi, cell(site.at[operand]));
     callShared(readNumberCode(site.temporary >> operand & 1));
-    code_.test(rax, rax);
-    code_.jumpIf(equal, other);
+    code_.jumpIf(rax, equal, 0, other);
 }
 
 // Of two numbers, one of which is a double.
@@ -245,8 +234,7 @@ void Writer::calculateAnyNumbers(const SystemSite& site, Label other) {
         return;
     }
     code_.calculate(bit_or, rax, rdx);
-    code_.calculate(compare, rax, number_is_whole);
-    code_.jumpIf(equal, other);
+    code_.jumpIf(rax, equal, number_is_whole, other);
     code_.calculate(*site.words == SM_ADD_ANY   ? add_numbers
                     : *site.words == SM_SUB_ANY ? subtract_numbers
                                                 : multiply_numbers,
@@ -254,8 +242,7 @@ void Writer::calculateAnyNumbers(const SystemSite& site, Label other) {
     code_.bitsOf(rax, xmm0);
     code_.shift(shift_left, rax, 1, true);   // without its sign
     code_.constant64(rcx, largest_bits << 1);
-    code_.calculate(compare, rax, rcx, true);
-    code_.jumpIf(not_below, other);
+    code_.jumpIf(rax, not_below, rcx, other, true);
     code_.store(dataOf(at_->a), xmm0);
     code_.address(rax, dataOf(at_->a));
     storeWhole(at_->a, number_head);

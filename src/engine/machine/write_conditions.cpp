@@ -35,10 +35,8 @@ bool Writer::writeLogic() {
         code_.load(rcx, headOf(i.b));
         code_.move(rdx, rcx);
         code_.calculate(bit_and, rdx, cell_style | cell_array);
-        code_.calculate(compare, rdx, styleFlags(ptr_style));
-        code_.jumpIf(not_equal, otherwise());
-        code_.calculate(compare, rcx, int32_t{scope_system} << 30);
-        code_.jumpIf(below, otherwise());
+        code_.jumpIf(rdx, not_equal, styleFlags(ptr_style), otherwise());
+        code_.jumpIf(rcx, below, int32_t{scope_system} << 30, otherwise());
         load(i.b);
         code_.test(rax, rax);
         code_.set(not_equal, rax);

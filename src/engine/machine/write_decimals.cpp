@@ -80,12 +80,10 @@ void Writer::sumDigits(const Memory& left, const Memory& right, bool subtracts, 
     const Label haveOtherSigns = code_.label(), summed = code_.label();
     needShort(left, right, other);
     code_.load(rax, left);
-    code_.calculate(compare, rax, most);
-    code_.jumpIf(above, other);
+    code_.jumpIf(rax, above, most, other);
     code_.move(rdx, rax);
     code_.calculate(exclusive_or, rdx, right);
-    code_.calculate(compare, rdx, sign);
-    code_.jumpIf(above, other);
+    code_.jumpIf(rdx, above, sign, other);
     code_.load(rdi, digitsOf(left), true);
     code_.jumpIf(equal, haveOtherSigns);
     code_.calculate(subtracts ? subtract : add, rdi, digitsOf(right), true);
@@ -95,8 +93,7 @@ void Writer::sumDigits(const Memory& left, const Memory& right, bool subtracts, 
     code_.calculate(subtracts ? add : subtract, rdi, digitsOf(right), true);
     settleSign(!subtracts, other);
     code_.bind(summed);
-    code_.test(rdi, rdi, true);
-    code_.jumpIf(negative, other);
+    code_.jumpIf(rdi, negative, 0, other, true);
 }
 // After digits were subtracted or added: a difference below 0 turns the sign, and a sum has no carry.
 void Writer::settleSign(bool isDifference, Label other) {
@@ -195,18 +192,14 @@ void Writer::assignDecimal(uint32_t from) {
     findNumber({rdx}, type_decimal);
     code_.load(rsi, {rdx, 4});
     code_.calculate(bit_and, rsi, cell_qualifier);
-    code_.calculate(compare, rsi, all_places << 1);
-    code_.jumpIf(equal, copied);
+    code_.jumpIf(rsi, equal, all_places << 1, copied);
     code_.load(rax, value);
     code_.shift(shift_right, rax, 15);
-    code_.calculate(compare, rax, rsi);
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf(rax, not_equal, rsi, other);
     code_.load(rax, highDigitsOf(value));
-    code_.test(rax, rax);
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf(rax, not_equal, 0, other);
     code_.load(rax, digitsOf(value), true);
-    code_.test(rax, rax, true);
-    code_.jumpIf(not_greater, other);   // zero loses its sign
+    code_.jumpIf(rax, not_greater, 0, other, true);   // zero loses its sign
     code_.bind(copied);
     copyDecimal({rcx}, value);
     code_.jump(done);
@@ -226,13 +219,11 @@ void Writer::changeDecimal(uint32_t by, int32_t how) {
         code_.jumpIf(equal, other);
         code_.load(rsi, {r8, 4});
         code_.calculate(bit_and, rsi, cell_qualifier);
-        code_.calculate(compare, rsi, all_places << 1);
-        code_.jumpIf(equal, summed);
+        code_.jumpIf(rsi, equal, all_places << 1, summed);
         code_.move(rdx, rax);
         code_.shift(shift_right, rdx, 16);
         code_.shift(shift_right, rsi, 1);
-        code_.calculate(compare, rdx, rsi);
-        code_.jumpIf(not_equal, other);
+        code_.jumpIf(rdx, not_equal, rsi, other);
         code_.bind(summed);
         code_.store({rcx}, rax);
         code_.store(digitsOf({rcx}), rdi, true);

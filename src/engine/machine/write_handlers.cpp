@@ -110,11 +110,9 @@ bool Writer::writeObjectStore() {
         else
             code_.load(rdx, cell(i.a));   // of an item
         code_.load(rcx, {rdx, 4});
-        code_.calculate(compare, rcx, first_class_handle << 16);
-        code_.jumpIf(below, otherwise());
+        code_.jumpIf(rcx, below, first_class_handle << 16, otherwise());
         code_.calculate(bit_and, rcx, cell_style | cell_array | cell_passing);
-        code_.calculate(compare, rcx, styleFlags(ptr_style));
-        code_.jumpIf(not_equal, otherwise());
+        code_.jumpIf(rcx, not_equal, styleFlags(ptr_style), otherwise());
         code_.move(rdi, rdx, true);
     } else {
         code_.address(rdi, cell(i.a));
@@ -126,8 +124,7 @@ bool Writer::writeObjectStore() {
     else
         callFunction(nearAddress(exchangeObject));
     const Label done = code_.label();
-    code_.test(rax, rax);
-    code_.jumpIf(equal, done);
+    code_.jumpIf(rax, equal, 0, done);
     code_.move(rcx, rax);
     callForInstruction(nearAddress(guarded<endReplaced, ob_obinst*>));
     code_.bind(done);
@@ -170,12 +167,10 @@ bool Writer::writeTry() {
     code_.constant(rcx, *words == SM_GOSUB ? nearAddress(instructionAt(routine_, words[1])) : 0);
     callFunction(nearAddress(leap));
     const Label isUnsettled = code_.label();
-    code_.test(rax, rax, true);
-    code_.jumpIf(equal, isUnsettled);
+    code_.jumpIf(rax, equal, 0, isUnsettled, true);
     code_.jump(rdx);
     code_.bind(isUnsettled);
-    code_.test(rdx, rdx);
-    code_.jumpIf(equal, exitTo(do_failed));
+    code_.jumpIf(rdx, equal, 0, exitTo(do_failed));
     code_.jump(exitTo(do_called));
     return true;
 }
@@ -186,10 +181,8 @@ void Writer::callForInstruction(uint32_t function) {
     code_.constant(rdx, nearAddress(at_));
     callFunction(function);
     const Label done = code_.label();
-    code_.calculate(compare, rax, work_quiet);
-    code_.jumpIf(equal, done);
-    code_.test(rax, rax);
-    code_.jumpIf(equal, exitTo(do_failed));
+    code_.jumpIf(rax, equal, work_quiet, done);
+    code_.jumpIf(rax, equal, 0, exitTo(do_failed));
     code_.jump(exitTo(do_called));
     code_.bind(done);
 }

@@ -60,8 +60,7 @@ void Writer::findArray(uint32_t index, bool grows, Register to) {
         code_.jumpIf(equal, otherwise());
     }
     code_.load(to, variable);
-    code_.test(to, to);
-    code_.jumpIf(equal, otherwise());
+    code_.jumpIf(to, equal, 0, otherwise());
     code_.compareShort({to, OFFSET(ob_narray, kind)}, grows ? array_unbounded : array_bounded);
     code_.jumpIf(not_equal, otherwise());
     if (grows) code_.load(to, {to, OFFSET(ob_narray, items)});
@@ -115,11 +114,9 @@ Register Writer::findFieldArray(bool grows) {
     if (!isNumber && !isStore && !(operation_ == do_getItem && takesNext(at_->a, false))) tagField(rsi);
     code_.load(rcx, {rdx, 4});
     code_.calculate(bit_and, rcx, cell_array | cell_null | cell_style);
-    code_.calculate(compare, rcx, cell_array | styleFlags(ptr_style));
-    code_.jumpIf(not_equal, otherwise());
+    code_.jumpIf(rcx, not_equal, cell_array | styleFlags(ptr_style), otherwise());
     code_.load(rsi, {rdx});
-    code_.test(rsi, rsi);
-    code_.jumpIf(equal, otherwise());
+    code_.jumpIf(rsi, equal, 0, otherwise());
     code_.compareShort({rsi, OFFSET(ob_narray, kind)}, grows ? array_unbounded : array_bounded);
     code_.jumpIf(not_equal, otherwise());
     if (grows) code_.load(rsi, {rsi, OFFSET(ob_narray, items)});
@@ -136,8 +133,7 @@ void Writer::findItem(bool extends) {
     load(subscript);
     code_.addressNear(rcx, {rax, -1});
     if (!growsAt(*at_)) {
-        code_.calculate(compare, rcx, {array, OFFSET(ob_narray, count)});
-        code_.jumpIf(not_below, otherwise());
+        code_.jumpIf(rcx, not_below, {array, OFFSET(ob_narray, count)}, otherwise());
         code_.load(rdx, {array, OFFSET(ob_narray, items)});
         code_.address(rdx, {rdx, 0, rcx, 3});
         return;
@@ -158,8 +154,7 @@ void Writer::findItem(bool extends) {
         code_.jumpIf(not_equal, otherwise());
         code_.compareByte({array, OFFSET(ob_dynarray, beginsPlain)}, 0);
         code_.jumpIf(equal, growth.label);
-        code_.calculate(compare, rcx, {array, OFFSET(ob_dynarray, room)});
-        code_.jumpIf(not_below, growth.label);
+        code_.jumpIf(rcx, not_below, {array, OFFSET(ob_dynarray, room)}, growth.label);
         code_.store(used, rax);
         findCell();
         code_.load(rcx, {array, OFFSET(ob_dynarray, plainItem)}, true);
@@ -185,8 +180,7 @@ void Writer::writeGrowths() {
         callKeeping(nearAddress(growByOne), growth.numbers);
         code_.move(rdx, rax);
         code_.pop(rax);
-        code_.test(rdx, rdx);
-        code_.jumpIf(equal, growth.other);
+        code_.jumpIf(rdx, equal, 0, growth.other);
         code_.jump(growth.back);
     }
 }
@@ -198,8 +192,7 @@ void Writer::subscript(uint32_t index, const Dimension& of, Register to) {
     else
         loadWord(to, index);
     if (of.lower) code_.calculate(subtract, to, of.lower);
-    code_.calculate(compare, to, of.upper - of.lower);
-    code_.jumpIf(above, otherwise());
+    code_.jumpIf(to, above, of.upper - of.lower, otherwise());
     if (of.stride != 1) code_.multiply(to, to, static_cast<int32_t>(of.stride));
 }
 
@@ -226,8 +219,7 @@ bool Writer::writeDimension() {
     subscript(i.b, of, rax);
     if (i.d >= 0) {
         loadWord(rcx, static_cast<uint32_t>(i.d));
-        code_.calculate(compare, rcx, -1);   // there is no such item
-        code_.jumpIf(equal, otherwise());
+        code_.jumpIf(rcx, equal, -1, otherwise());   // there is no such item
         code_.calculate(add, rax, rcx);
     }
     if (of.first) code_.calculate(add, rax, static_cast<int32_t>(of.first));
@@ -361,13 +353,11 @@ bool Writer::writeFieldOfItem() {
         code_.testByte({rdx, 4}, cell_null);
         code_.jumpIf(not_equal, otherwise());
         code_.load(held->place, {rdx});
-        code_.test(held->place, held->place);
-        code_.jumpIf(equal, otherwise());
+        code_.jumpIf(held->place, equal, 0, otherwise());
         *held = {held->place, i.b, subscript, HeldObject::none};
     }
     const uint32_t index = siteOf(field).knownIndex();
-    code_.calculate(compare, {held->place, OFFSET(OB_OBJECT, cellCount)}, static_cast<int32_t>(index));
-    code_.jumpIf(not_above, otherwise());
+    code_.jumpIf({held->place, OFFSET(OB_OBJECT, cellCount)}, not_above, static_cast<int32_t>(index), otherwise());
     code_.load(rdx, {held->place, OFFSET(OB_OBJECT, cells)});
     const Memory place = {rdx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE))};
     if (operation == do_getFieldNumber) {

@@ -94,8 +94,7 @@ void Writer::divideByVariable() {
     needValue(by);
     loadWord(rcx, by);
     code_.address(rdx, {rcx, 1});   // 0 and -1 are left to the loop
-    code_.calculate(compare, rdx, 1);
-    code_.jumpIf(not_above, otherwise());
+    code_.jumpIf(rdx, not_above, 1, otherwise());
     load(at_->b);
     code_.spreadSign();
     code_.divide(rcx);
@@ -103,8 +102,7 @@ void Writer::divideByVariable() {
         code_.move(rax, rdx);
     } else if (at_->d) {   // rounds down
         const Label isWhole = code_.label();
-        code_.test(rdx, rdx);
-        code_.jumpIf(equal, isWhole);
+        code_.jumpIf(rdx, equal, 0, isWhole);
         code_.calculate(exclusive_or, rdx, rcx);
         code_.shift(shift_right_signed, rdx, 31);   // -1 when one of them is negative
         code_.calculate(add, rax, rdx);
@@ -234,8 +232,7 @@ void Writer::calculateNumber(NumberCalculation what, uint32_t by, bool isConstan
     const Correction correction{code_.label(), code_.label(), i.a, keepNumber(i.a, number)};
     code_.bitsOf(rax, number);
     held_ = -1;
-    code_.calculate(compare, rax, extended_result, true);
-    code_.jumpIf(not_equal, correction.label);
+    code_.jumpIf(rax, not_equal, extended_result, correction.label, true);
     code_.bind(correction.back);
     compareWithLargest();
     code_.jumpIf(equal, exitTo(do_overflowed));
@@ -266,8 +263,7 @@ void Writer::leaveUnlessFinite(Vector number) {
     held_ = -1;
     code_.shift(shift_right, rax, 52, true);
     code_.calculate(bit_and, rax, exponent);
-    code_.calculate(compare, rax, exponent);
-    code_.jumpIf(equal, otherwise());
+    code_.jumpIf(rax, equal, exponent, otherwise());
 }
 
 void Writer::changeNumber(NumberCalculation what) {
@@ -345,8 +341,7 @@ bool Writer::writeNumber() {
     }
     case do_powerNumber:
         code_.load(rcx, dataOf(i.b), true);
-        code_.test(rcx, rcx, true);
-        code_.jumpIf(negative, otherwise());
+        code_.jumpIf(rcx, negative, 0, otherwise(), true);
         code_.load(xmm1, dataOf(other));
         code_.load(xmm0, dataOf(i.b));
         callForNumber(nearAddress(conversion::power));
@@ -371,11 +366,9 @@ void Writer::takeRemainder(uint32_t by) {
         code_.jumpIf(parity, otherwise());
         code_.jumpIf(not_equal, otherwise());
     }
-    code_.test(rcx, rcx, true);
-    code_.jumpIf(not_greater, otherwise());
+    code_.jumpIf(rcx, not_greater, 0, otherwise(), true);
     code_.load(rdx, dataOf(at_->b), true);
-    code_.test(rdx, rdx, true);
-    code_.jumpIf(negative, otherwise());
+    code_.jumpIf(rdx, negative, 0, otherwise(), true);
     code_.divideUnsigned(rcx, true);
     const Vector rest = newVector();
     code_.toNumber(rest, rdx, true);
@@ -384,8 +377,7 @@ void Writer::takeRemainder(uint32_t by) {
 
 void Writer::takeRoot() {
     code_.load(rcx, dataOf(at_->b), true);
-    code_.test(rcx, rcx, true);
-    code_.jumpIf(negative, otherwise());
+    code_.jumpIf(rcx, negative, 0, otherwise(), true);
     const Vector number = loadNumber(at_->b);
     code_.compareNumbers(number, number);
     code_.jumpIf(parity, otherwise());
@@ -455,8 +447,7 @@ void Writer::cutNumber() {
     code_.constant64(rcx, most);
     code_.calculate(add, rcx, rax, true);
     code_.constant64(rdx, 2 * static_cast<uint64_t>(most));
-    code_.calculate(compare, rcx, rdx, true);
-    code_.jumpIf(above, otherwise());
+    code_.jumpIf(rcx, above, rdx, otherwise(), true);
     code_.move(rax, rax);   // the low half
     keep(at_->a, long_head);
 }
@@ -469,8 +460,7 @@ void Writer::narrowNumber() {
     if (at_->c != no_limit) {
         code_.move(rcx, rax);
         code_.calculate(bit_and, rcx, INT32_MAX);
-        code_.calculate(compare, rcx, largest);
-        code_.jumpIf(not_below, otherwise());
+        code_.jumpIf(rcx, not_below, largest, otherwise());
     }
     keep(at_->a, real_head);
 }

@@ -171,11 +171,9 @@ void Writer::lendReference(uint32_t index, Label other) {
     const uint32_t place = routine_.registers[index];
     code_.load(rcx, headOf(place));
     code_.calculate(bit_and, rcx, cell_passing);
-    code_.calculate(compare, rcx, cell_by_reference);
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf(rcx, not_equal, cell_by_reference, other);
     code_.load(rax, cell(place));
-    code_.test(rax, rax);
-    code_.jumpIf(equal, other);
+    code_.jumpIf(rax, equal, 0, other);
     if (routine_.freesNoArray) return;
     code_.compareShort({rax, OFFSET(OT_REFPAK, isBrief)}, brief_item);
     code_.jumpIf(equal, other);
@@ -189,17 +187,13 @@ void Writer::lendAny(uint32_t index, Label other) {
     code_.move(rdx, rcx);
     code_.calculate(bit_and, rdx, cell_style | cell_array | cell_passing | cell_null);
     for (const OB_STORAGE_STYLE style : {long_style, short_style}) {
-        code_.calculate(compare, rdx, styleFlags(style));
-        code_.jumpIf(equal, done);
+        code_.jumpIf(rdx, equal, styleFlags(style), done);
     }
-    code_.calculate(compare, rdx, styleFlags(ptr_style));
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf(rdx, not_equal, styleFlags(ptr_style), other);
     code_.address(rax, dataOf(place));
-    code_.calculate(compare, rax, cell(place));
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf(rax, not_equal, cell(place), other);
     code_.calculate(bit_and, rcx, static_cast<int32_t>(0xFFFF0000));
-    code_.calculate(compare, rcx, type_decimal << 16);
-    code_.jumpIf(not_equal, done);
+    code_.jumpIf(rcx, not_equal, type_decimal << 16, done);
     code_.store(headOf(place), static_cast<int32_t>(decimal_head | cell_qualifier));   // it keeps all its places
     code_.bind(done);
 }
@@ -226,21 +220,16 @@ void Writer::lendObject(uint32_t index, Label other) {
     constexpr int32_t kind = cell_null | cell_array | cell_style | cell_passing;
     code_.load(rcx, headOf(place));
     code_.load(rax, cell(place));
-    code_.calculate(compare, rcx, first_class_handle << 16);
-    code_.jumpIf(below, other);
+    code_.jumpIf(rcx, below, first_class_handle << 16, other);
     code_.calculate(bit_and, rcx, kind);
-    code_.calculate(compare, rcx, styleFlags(ptr_style));
-    code_.jumpIf(not_equal, other);
-    code_.test(rax, rax);
-    code_.jumpIf(equal, other);
+    code_.jumpIf(rcx, not_equal, styleFlags(ptr_style), other);
+    code_.jumpIf(rax, equal, 0, other);
     const OB_RUNTIME_CLASS* type = classOf(place);
     const Label isCopied = type ? code_.label() : other, done = code_.label();
-    code_.calculate(compare, {rax, OFFSET(OB_OBJECT, holders) + HolderSet::offset_of_count}, 0);
-    code_.jumpIf(equal, isCopied);
+    code_.jumpIf({rax, OFFSET(OB_OBJECT, holders) + HolderSet::offset_of_count}, equal, 0, isCopied);
     if (isStructure) {
         code_.load(rcx, {rax, OFFSET(OB_OBJECT, type)});
-        code_.test(rcx, rcx);
-        code_.jumpIf(equal, other);
+        code_.jumpIf(rcx, equal, 0, other);
         code_.testByte({rcx, OFFSET(OB_RUNTIME_CLASS, marks)}, class_is_value);
         code_.jumpIf(equal, other);
     }
@@ -344,8 +333,7 @@ bool Writer::writeObject() {
         for (uint32_t cell = 0; cell < frames::cells_of_entry; ++cell) changed(i.a + cell);
         return true;
     }
-    code_.test(rax, rax);
-    code_.jumpIf(equal, otherwise());
+    code_.jumpIf(rax, equal, 0, otherwise());
     code_.bind(done);
     forgetAll();
     if (operation_ == do_create) {
@@ -364,11 +352,9 @@ bool Writer::writeObject() {
 
 bool Writer::writeSelf() {
     code_.load(rsi, frame(offsetof(frames::Head, instance)));
-    code_.test(rsi, rsi);
-    code_.jumpIf(equal, otherwise());
+    code_.jumpIf(rsi, equal, 0, otherwise());
     code_.load(rcx, {rsi, OFFSET(OB_OBJECT, type)});
-    code_.test(rcx, rcx);
-    code_.jumpIf(equal, otherwise());
+    code_.jumpIf(rcx, equal, 0, otherwise());
     code_.loadShort(rax, {rcx, OFFSET(OB_RUNTIME_CLASS, handle)});
     code_.shift(shift_left, rax, 16);
     code_.calculate(bit_or, rax, pointer_flags);

@@ -33,20 +33,17 @@ void Writer::findField() {
             needValue(i.b);
             code_.load(rsi, cell(i.b));
         }
-        code_.test(rsi, rsi);
-        code_.jumpIf(equal, otherwise());
+        code_.jumpIf(rsi, equal, 0, otherwise());
     }
     if (const uint32_t index = siteOf(i).knownIndex(); index != AccessSite::unknown) {
-        code_.calculate(compare, {rsi, OFFSET(OB_OBJECT, cellCount)}, static_cast<int32_t>(index));
-        code_.jumpIf(not_above, otherwise());
+        code_.jumpIf({rsi, OFFSET(OB_OBJECT, cellCount)}, not_above, static_cast<int32_t>(index), otherwise());
         code_.load(rdx, {rsi, OFFSET(OB_OBJECT, cells)});
         if (index) code_.calculate(add, rdx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE)));
         return;
     }
     code_.constant(rcx, nearAddress(&siteOf(i)));
     code_.load(rcx, {rcx, OFFSET(AccessSite, index)});
-    code_.calculate(compare, rcx, {rsi, OFFSET(OB_OBJECT, cellCount)});
-    code_.jumpIf(not_below, otherwise());
+    code_.jumpIf(rcx, not_below, {rsi, OFFSET(OB_OBJECT, cellCount)}, otherwise());
     code_.load(rdx, {rsi, OFFSET(OB_OBJECT, cells)});
     code_.address(rdx, {rdx, 0, rcx, 3});
 }
@@ -81,11 +78,9 @@ void Writer::tagField(Register object) {
 void Writer::findNumber(const Memory& cell, uint16_t type) {
     code_.load(rcx, {cell.base, cell.offset + 4});
     code_.calculate(bit_and, rcx, type_bits | cell_null | cell_style);
-    code_.calculate(compare, rcx, own_data | type << 16);
-    code_.jumpIf(not_equal, otherwise());
+    code_.jumpIf(rcx, not_equal, own_data | type << 16, otherwise());
     code_.load(rcx, cell);
-    code_.test(rcx, rcx);
-    code_.jumpIf(equal, otherwise());
+    code_.jumpIf(rcx, equal, 0, otherwise());
 }
 
 void Writer::takeNumber(const Memory& cell) {
@@ -111,8 +106,7 @@ bool Writer::passWord(const Memory& from, bool mayBeConstant) {
     if (mayBeConstant) {
         code_.load(rcx, head);
         code_.calculate(bit_and, rcx, cell_style);
-        code_.calculate(compare, rcx, styleFlags(const_style));
-        code_.jumpIf(equal, otherwise());
+        code_.jumpIf(rcx, equal, styleFlags(const_style), otherwise());
     }
     code_.load(rax, from);
     passed_ = {at_->a, long_head};
@@ -127,8 +121,7 @@ void Writer::takeCell(const Memory& from) {
     held_ = -1;
     code_.load(rcx, {from.base, from.offset + 4});
     code_.calculate(bit_and, rcx, cell_style);
-    code_.calculate(compare, rcx, styleFlags(const_style));
-    code_.jumpIf(equal, otherwise());
+    code_.jumpIf(rcx, equal, styleFlags(const_style), otherwise());
     code_.store(cell(at_->a), rax, true);
     changed(at_->a);
     held_ = at_->a;
@@ -258,11 +251,9 @@ bool Writer::writeVariable() {
     code_.constant(rdi, static_cast<uint32_t>(i.c));
     code_.constant(rcx, nearAddress(&codeGeneration));
     code_.load(rcx, {rcx});
-    code_.calculate(compare, rcx, {rdi, OFFSET(VariableSite, generation)});
-    code_.jumpIf(not_equal, otherwise());
+    code_.jumpIf(rcx, not_equal, {rdi, OFFSET(VariableSite, generation)}, otherwise());
     code_.load(rdx, {rdi, OFFSET(VariableSite, found)}, true);
-    code_.calculate(compare, rdx, rbp);
-    code_.jumpIf(not_equal, otherwise());
+    code_.jumpIf(rdx, not_equal, rbp, otherwise());
     code_.shift(shift_right, rdx, 32, true);
     switch (operation_) {
     case do_getVariable:
@@ -285,22 +276,18 @@ bool Writer::writeVariable() {
 void Writer::findReferred(uint32_t index, Register to) {
     const Label isField = code_.label(), found = code_.label();
     code_.load(to, cell(index));
-    code_.test(to, to);
-    code_.jumpIf(equal, otherwise());
+    code_.jumpIf(to, equal, 0, otherwise());
     code_.calculate(compare, {to, OFFSET(OT_REFPAK, kind)}, reference_field);
     code_.jumpIf(equal, isField);
     code_.jumpIf(above, otherwise());
     code_.load(to, {to, OFFSET(OT_REFPAK, cell)});
-    code_.test(to, to);
-    code_.jumpIf(equal, otherwise());
+    code_.jumpIf(to, equal, 0, otherwise());
     code_.jump(found);
     code_.bind(isField);
     code_.load(rcx, {to, OFFSET(OT_REFPAK, field)});
     code_.load(to, {to, OFFSET(OT_REFPAK, instance)});
-    code_.test(to, to);
-    code_.jumpIf(equal, otherwise());
-    code_.calculate(compare, rcx, {to, OFFSET(OB_OBJECT, cellCount)});
-    code_.jumpIf(not_below, otherwise());
+    code_.jumpIf(to, equal, 0, otherwise());
+    code_.jumpIf(rcx, not_below, {to, OFFSET(OB_OBJECT, cellCount)}, otherwise());
     code_.load(to, {to, OFFSET(OB_OBJECT, cells)});
     code_.address(to, {to, 0, rcx, 3});
     code_.bind(found);
@@ -315,8 +302,7 @@ void Writer::writeReference() {
         const bool isReferred = routine_.initial[variable].isReference();
         if (isReferred) findReferred(variable, rsi);
         code_.load(rsi, isReferred ? Memory{rsi, 0} : cell(variable));
-        code_.test(rsi, rsi);
-        code_.jumpIf(equal, otherwise());
+        code_.jumpIf(rsi, equal, 0, otherwise());
         code_.store(dataOf(i.b), rsi);
         changed(i.b + 1u);
         code_.load(rdx, headOf(i.b));
@@ -342,8 +328,7 @@ void Writer::writeReference() {
         const Label isObject = code_.label(), done = code_.label();
         code_.move(rdx, rax);
         code_.calculate(bit_and, rdx, static_cast<int32_t>(0xFFFF0000));
-        code_.calculate(compare, rdx, first_class_handle << 16);
-        code_.jumpIf(not_below, isObject);
+        code_.jumpIf(rdx, not_below, first_class_handle << 16, isObject);
         code_.calculate(bit_or, rdx, no_group);
         code_.jump(done);
         code_.bind(isObject);
@@ -374,17 +359,13 @@ bool Writer::writeArgument() {
     }
     if (operation_ == do_argumentPlace) {
         code_.load(rsi, cell(i.b));
-        code_.test(rsi, rsi);
-        code_.jumpIf(equal, otherwise());
-        code_.calculate(compare, {rsi, OFFSET(OT_REFPAK, kind)}, reference_cell);
-        code_.jumpIf(not_equal, otherwise());
+        code_.jumpIf(rsi, equal, 0, otherwise());
+        code_.jumpIf({rsi, OFFSET(OT_REFPAK, kind)}, not_equal, reference_cell, otherwise());
         code_.load(rdx, {rsi, OFFSET(OT_REFPAK, cell)});
-        code_.test(rdx, rdx);
-        code_.jumpIf(equal, otherwise());
+        code_.jumpIf(rdx, equal, 0, otherwise());
         code_.load(rcx, {rdx, 4});
         code_.calculate(bit_and, rcx, static_cast<int32_t>(0xFFFFu << 16 | cell_array));
-        code_.calculate(compare, rcx, static_cast<int32_t>(static_cast<uint32_t>(i.c) << 16));
-        code_.jumpIf(not_equal, otherwise());
+        code_.jumpIf(rcx, not_equal, static_cast<int32_t>(static_cast<uint32_t>(i.c) << 16), otherwise());
         takePlace();
         code_.loadShort(rcx, {rsi, OFFSET(OT_REFPAK, group)});
         code_.calculate(bit_or, rcx, place_bit);

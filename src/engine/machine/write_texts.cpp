@@ -55,8 +55,7 @@ int32_t compareWith(uint64_t left, uint64_t right, const InterpreterState* state
 // Leaves a register to `other` that has no text after its cell.
 void Writer::needTextBehind(uint32_t index, Label other) {
     code_.address(rcx, dataOf(index));
-    code_.calculate(compare, rcx, cell(index));
-    code_.jumpIf(not_equal, other);
+    code_.jumpIf(rcx, not_equal, cell(index), other);
     code_.testByte(headOf(index), cell_null);
     code_.jumpIf(not_equal, other);
 }
@@ -139,8 +138,7 @@ bool Writer::writeShortText(Label other) {
 // The call that waits for the result knows that a short text lies in its entry.
 void Writer::needShortTaken(Label other) {
     code_.load(rcx, frame(offsetof(frames::Head, resume)));
-    code_.test(rcx, rcx);
-    code_.jumpIf(equal, other);
+    code_.jumpIf(rcx, equal, 0, other);
     code_.load(rcx, {rcx, OFFSET(Instruction, c)});
     code_.compareByte({rcx, OFFSET(CallSite, takesShort)}, 0);
     code_.jumpIf(equal, other);
@@ -222,8 +220,7 @@ void Writer::compareTexts(uint32_t left, uint32_t right, bool hasConstant, bool 
     code_.load(rdi, cell(left));
     if (hasConstant && !isOrder) {
         const char* text = text_registers::pooledText(*nearPointer<const uint64_t>(right));
-        code_.test(rdi, rdi);
-        code_.jumpIf(equal, otherwise());
+        code_.jumpIf(rdi, equal, 0, otherwise());
         code_.compareByte({rdi}, static_cast<uint8_t>(text[0]));
         if (!text[0]) return;
         code_.jumpIf(not_equal, done);
@@ -236,8 +233,7 @@ void Writer::compareTexts(uint32_t left, uint32_t right, bool hasConstant, bool 
         if (constant.size() < text_registers::room_behind) {
             const Label liesElsewhere = code_.label();
             code_.address(rcx, dataOf(left));
-            code_.calculate(compare, rcx, rdi);
-            code_.jumpIf(not_equal, liesElsewhere);
+            code_.jumpIf(rcx, not_equal, rdi, liesElsewhere);
             compareTextBehind(left, constant);
             code_.jump(done);
             code_.bind(liesElsewhere);
@@ -250,13 +246,11 @@ void Writer::compareTexts(uint32_t left, uint32_t right, bool hasConstant, bool 
     if (!hasConstant && !isOrder) {   // mostly the first letters differ
         const Label isMissing = code_.label();
         for (const Register text : {rdi, rsi}) {
-            code_.test(text, text);
-            code_.jumpIf(equal, isMissing);
+            code_.jumpIf(text, equal, 0, isMissing);
         }
         code_.loadByte(rax, {rdi});
         code_.loadByte(rcx, {rsi});
-        code_.calculate(compare, rax, rcx);
-        code_.jumpIf(not_equal, done);
+        code_.jumpIf(rax, not_equal, rcx, done);
         code_.bind(isMissing);
     }
     code_.move(rdx, rbp, true);

@@ -397,8 +397,7 @@ void Writer::narrow() {
     const Label done = code_.label();
     needValue(at_->b);
     load(at_->b);
-    code_.test(rax, rax);
-    code_.jumpIf(equal, done);
+    code_.jumpIf(rax, equal, 0, done);
     code_.constant(rdx, nearAddress(&codeGeneration));
     code_.load(rdx, {rdx});
     code_.shift(shift_left, rdx, 32, true);
@@ -406,8 +405,7 @@ void Writer::narrow() {
     code_.load(rcx, {rcx, OFFSET(OB_OBJECT, type)});
     code_.calculate(bit_or, rcx, rdx, true);
     code_.constant(rdx, static_cast<uint32_t>(at_->c));
-    code_.calculate(compare, rcx, {rdx, OFFSET(ClassSite, passed)}, true);
-    code_.jumpIf(not_equal, otherwise());
+    code_.jumpIf(rcx, not_equal, {rdx, OFFSET(ClassSite, passed)}, otherwise(), true);
     code_.bind(done);
 }
 
@@ -426,7 +424,6 @@ bool Writer::writeCheck() {
         code_.load(rax, cell(at_->a - frames::cells_of_entry));
         held_ = -1;
     }
-    code_.test(rax, rax);
-    code_.jumpIf(equal, otherwise());
+    code_.jumpIf(rax, equal, 0, otherwise());
     return true;
 }
