@@ -14,11 +14,10 @@ namespace {
 
 template <class Type, class Operation>
 int32_t whole(obThis* session, Operation operation) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
+    auto [left, right, null] = popOperands(session);
     // In 32 bits without a sign nothing overflows; the type's own width is cut from it.
     auto result = operation(static_cast<uint32_t>(Type::of(left)), static_cast<uint32_t>(Type::of(right)));
-    Type::put(left, static_cast<typename Type::Value>(result), eitherNull(left, right));
+    Type::put(left, static_cast<typename Type::Value>(result), null);
     return 1;
 }
 
@@ -37,9 +36,7 @@ int32_t multiply(obThis* session) {
 
 template <class Type>
 int32_t divideWhole(obThis* session) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
-    bool null = eitherNull(left, right);
+    auto [left, right, null] = popOperands(session);
     int64_t divisor = Type::of(right);
     int64_t result = divisor ? Type::of(left) / divisor : 0;   // 64 bits also hold the lowest number divided by -1
     Type::put(left, static_cast<typename Type::Value>(result), null);
@@ -48,9 +45,7 @@ int32_t divideWhole(obThis* session) {
 
 // The operands keep their old value when a decimal operation fails; the result is null then.
 int32_t decimal(obThis* session, SH_DEC* (*operation)(SH_DEC*, const SH_DEC*, const SH_DEC*)) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
-    bool null = eitherNull(left, right);
+    auto [left, right, null] = popOperands(session);
     SH_DEC result = zeroDecimal();
     if (!null) null = !operation(&result, &left.decimal, &right.decimal);
     Decimal::put(left, result, null);
@@ -59,9 +54,7 @@ int32_t decimal(obThis* session, SH_DEC* (*operation)(SH_DEC*, const SH_DEC*, co
 
 template <class Operation>
 int32_t real(obThis* session, bool checked, Operation operation) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
-    bool null = eitherNull(left, right);
+    auto [left, right, null] = popOperands(session);
     float result = null ? 0 : operation(Float::of(left), Float::of(right));
     Float::put(left, result, null);
     return checked && !null && result == largest_real ? rt_error(session, error_overflow) : 1;
@@ -77,17 +70,14 @@ int32_t putDouble(obThis* session, EXPR_STACK_NODE& left, double result, bool nu
 // In extended precision, and rounded once more.
 template <class Operation>
 int32_t doubles(obThis* session, Operation operation) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
+    auto [left, right, null] = popOperands(session);
     auto result = operation(static_cast<long double>(left.number), static_cast<long double>(right.number));
-    return putDouble(session, left, static_cast<double>(result), eitherNull(left, right));
+    return putDouble(session, left, static_cast<double>(result), null);
 }
 
 template <class Type>
 int32_t powerWhole(obThis* session) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
-    bool null = eitherNull(left, right);
+    auto [left, right, null] = popOperands(session);
     double result = null ? 0 : std::round(std::pow(Type::of(left), Type::of(right)));
     Type::put(left, conversion::fromFloating<typename Type::Value>(result), null);
     return 1;
@@ -185,9 +175,7 @@ HANDLER(powerDec) {
 }
 
 HANDLER(powerFloat) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
-    bool null = eitherNull(left, right);
+    auto [left, right, null] = popOperands(session);
     bool impossible = !null && Float::of(left) < 0 && !conversion::isWhole(Float::of(right));
     double result = null || impossible ? 0 : std::pow(static_cast<double>(Float::of(left)), Float::of(right));
     Float::put(left, static_cast<float>(result), null);
@@ -196,9 +184,7 @@ HANDLER(powerFloat) {
 }
 
 HANDLER(powerDouble) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
-    bool null = eitherNull(left, right);
+    auto [left, right, null] = popOperands(session);
     if (!(left.number < 0) || conversion::isWhole(right.number))
         return putDouble(session, left, conversion::power(left.number, right.number), null);
     Double::put(left, 0, null);

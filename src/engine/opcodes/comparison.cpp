@@ -28,17 +28,14 @@ using LessOrEqual = std::less_equal<>;
 
 template <class Type, class Relation>
 int32_t number(obThis* session) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
-    expression::setBool(left, Relation()(Type::of(left), Type::of(right)), eitherNull(left, right));
+    auto [left, right, null] = popOperands(session);
+    expression::setBool(left, Relation()(Type::of(left), Type::of(right)), null);
     return 1;
 }
 
 template <class Relation>
 int32_t decimal(obThis* session) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
-    bool null = eitherNull(left, right);
+    auto [left, right, null] = popOperands(session);
     bool result = !null && holds<Relation>(CompareDecimal(&left.decimal, &right.decimal));
     expression::setBool(left, result, null);
     return 1;
@@ -48,9 +45,7 @@ int32_t decimal(obThis* session) {
 template <class Relation>
 int32_t data(obThis* session, const uint16_t* instruction,
              int64_t (*order)(obThis*, OB_DATA_NODE* left, OB_DATA_NODE* right)) {
-    EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
-    bool null = eitherNull(left, right);
+    auto [left, right, null] = popOperands(session);
     bool result = !null && holds<Relation>(order(session, &left.value, &right.value));
     if (instruction[1]) ot_free_val_ptr(session, &right.value);
     if (instruction[2]) ot_free_val_ptr(session, &left.value);
@@ -103,10 +98,9 @@ int32_t datetime(obThis* session, const uint16_t* instruction) {
 // Characters are ordered like texts of one character.
 template <class Relation>
 int32_t character(obThis* session) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
+    auto [left, right, null] = popOperands(session);
     const char a[2] = {static_cast<char>(left.value.character)}, b[2] = {static_cast<char>(right.value.character)};
-    expression::setBool(left, holds<Relation>(ot_ansi_strcmp(session, a, b)), eitherNull(left, right));
+    expression::setBool(left, holds<Relation>(ot_ansi_strcmp(session, a, b)), null);
     return 1;
 }
 
@@ -216,10 +210,9 @@ OPERATION(lessOrEqualDatetime, datetime<LessOrEqual>(session, instruction));
 OPERATION(lessOrEqualChar, character<LessOrEqual>(session));
 
 HANDLER(logicalAnd) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
+    auto [left, right, null] = popOperands(session);
     bool result = left.value.unsignedInteger && right.value.unsignedInteger;
-    expression::setBool(left, result, eitherNull(left, right));
+    expression::setBool(left, result, null);
     return 1;
 }
 

@@ -82,6 +82,17 @@ inline bool eitherNull(const EXPR_STACK_NODE& left, const EXPR_STACK_NODE& right
     return (left.value.flags | right.value.flags) & cell_null;
 }
 
+// Of an operator. The right one is off the stack, and the left one makes room for the result.
+struct Operands {
+    EXPR_STACK_NODE &left, &right;
+    bool null;   // either is
+};
+inline Operands popOperands(obThis* session) {
+    EXPR_STACK_NODE& right = expression::pop(session);
+    EXPR_STACK_NODE& left = expression::top(session);
+    return {left, right, eitherNull(left, right)};
+}
+
 // The entry whose depth the instruction names.
 inline EXPR_STACK_NODE& operandOf(obThis* session, const uint16_t* instruction) {
     return expression::entry(session, instruction[1]);

@@ -76,9 +76,8 @@ char* withoutBlanksAtTheEnd(char* text) {
 
 template <class Type, class Function>
 int32_t ofTwo(obThis* session, Function function) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
-    if (eitherNull(left, right))
+    auto [left, right, null] = popOperands(session);
+    if (null)
         left.value.setNull(true);
     else
         Type::put(left, function(Type::of(left), Type::of(right)), false);
@@ -88,9 +87,8 @@ int32_t ofTwo(obThis* session, Function function) {
 // Those whose result stays where the left operand lies, with its flags.
 template <class Function>
 int32_t ofTwoDoubles(obThis* session, Function function) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
-    if (eitherNull(left, right))
+    auto [left, right, null] = popOperands(session);
+    if (null)
         left.value.setNull(true);
     else
         left.number = function(left.number, right.number);
@@ -98,9 +96,8 @@ int32_t ofTwoDoubles(obThis* session, Function function) {
 }
 
 int32_t ofTwoDecimals(obThis* session, SH_DEC* (*function)(SH_DEC*, const SH_DEC*, const SH_DEC*)) {
-    const EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::top(session);
-    if (eitherNull(left, right) || !function(&left.decimal, &left.decimal, &right.decimal)) left.value.setNull(true);
+    auto [left, right, null] = popOperands(session);
+    if (null || !function(&left.decimal, &left.decimal, &right.decimal)) left.value.setNull(true);
     return 1;
 }
 
