@@ -263,10 +263,7 @@ Holds ValueCode::push(const Value& value) {
     case ValueKind::call: return pushCall(value);
     case ValueKind::list: return pushList(value);
     case ValueKind::creation: {
-        struct {
-            uint32_t name;
-            uint16_t type, unused;
-        } id = {constantText(names_.text(value.type)) & position_bits, value.type.code, 0};
+        const OB_CLASS_ID id = {constantText(names_.text(value.type)) & position_bits, value.type.code, 0};
         code_.emitWide(value.opcode, constant(&id, constant_class_id, sizeof id));
         return Holds::nothing;
     }

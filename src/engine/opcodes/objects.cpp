@@ -1,6 +1,7 @@
 // Opcodes that create objects, enter the group of an embedded class, and join texts and blobs.
 
 #include "engine/calls/call_stack.h"
+#include "engine/calls/script_calls.h"
 #include "engine/opcodes/handlers.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/instances/instances.h"
@@ -11,22 +12,14 @@ using namespace interpreter;
 
 namespace {
 
-// What compiled code says of a class that it creates: a constant of the group.
-struct ClassId {
-    uint32_t name;   // position in the pool
-    ob_class_hndl type;
-    uint16_t unused;
-};
-static_assert(sizeof(ClassId) == 8);
-
 void pushObject(obThis* session, const OB_DATA_NODE& cell) {
     OB_GROUP* group = nullptr;
     if (cell.instance) ob_get_obinst_class_and_group(session, cell.instance, &group);
     expression::push(session, cell, group ? group->id : no_group);
 }
 
-const ClassId* classOf(obThis* session, const uint16_t* instruction) {
-    return static_cast<const ClassId*>(constantAt(session, opcode::wideOperand(instruction, 1)));
+const OB_CLASS_ID* classOf(obThis* session, const uint16_t* instruction) {
+    return static_cast<const OB_CLASS_ID*>(constantAt(session, opcode::wideOperand(instruction, 1)));
 }
 
 constexpr OB_DATA_NODE no_object = {{0}, pointer_flags | cell_null, no_class};
@@ -38,7 +31,7 @@ void setResult(EXPR_STACK_NODE* callResult, void* data, uint16_t type, bool null
 }   // namespace
 
 HANDLER(createNamed) {
-    const ClassId* type = classOf(session, instruction);
+    const OB_CLASS_ID* type = classOf(session, instruction);
     if (!type) return 0;
     OB_DATA_NODE object = no_object;
     const char* name = session->current_group->constants->textAt(type->name);
@@ -51,7 +44,7 @@ HANDLER(createNamed) {
 }
 
 HANDLER(createObject) {
-    const ClassId* type = classOf(session, instruction);
+    const OB_CLASS_ID* type = classOf(session, instruction);
     OB_DATA_NODE object = no_object;
     if (!type || !ob_create_object(session, &object, session->current_group, type->type)) return 0;
     pushObject(session, object);
