@@ -139,40 +139,21 @@ HRESULT FileKey::DeleteKey(IString* name) {
 }
 
 HRESULT FileKey::EnumKeys(uint32_t index, IString** out) {
-    if (!out) return E_INVALIDARG;
-    HRESULT result = registry_no_more_items;
-    forEach(keys_.get(), [&](IString* name) {
-        if (index--) return true;
-        result = objects::handOut(name, out);
-        return false;
-    });
-    return result;
+    return out ? giveName(keys_.get(), index, out) : E_INVALIDARG;
 }
 
 // ---- values
 
 HRESULT FileKey::EnumStringValues(uint32_t index, IString** out, IString** text) {
     if (!out || !text) return E_INVALIDARG;
-    HRESULT result = registry_no_more_items;
-    forEach(values_.get(), [&](IString* name) {
-        if (index--) return true;
-        objects::handOut(name, out);
-        result = QueryString(name, text);
-        return false;
-    });
-    return result;
+    const HRESULT result = giveName(values_.get(), index, out);
+    return result < 0 ? result : QueryString(*out, text);
 }
 
 HRESULT FileKey::EnumValues(uint32_t index, IString** out, uint32_t* type, void* data, uint32_t* size) {
     if (!out) return E_INVALIDARG;
-    HRESULT result = registry_no_more_items;
-    forEach(values_.get(), [&](IString* name) {
-        if (index--) return true;
-        objects::handOut(name, out);
-        result = QueryValue(name, type, data, size);
-        return false;
-    });
-    return result;
+    const HRESULT result = giveName(values_.get(), index, out);
+    return result < 0 ? result : QueryValue(*out, type, data, size);
 }
 
 HRESULT FileKey::replaceValue(IString* name, IUnknown* value) {

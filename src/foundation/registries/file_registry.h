@@ -71,6 +71,15 @@ private:
         while (names->Next(1, name.out(), nullptr) == S_OK)
             if (const auto text = objects::query<IString>(name.get()); text && !use(text.get())) return;
     }
+    static HRESULT giveName(IStringDictionary* entries, uint32_t index, IString** out) {
+        HRESULT result = registry_no_more_items;
+        forEach(entries, [&](IString* name) {
+            if (index--) return true;
+            result = objects::handOut(name, out);
+            return false;
+        });
+        return result;
+    }
 
     void writeContent(std::string& out, uint32_t level);
     void moveDeploymentFolder(char* (*change)(const char* path, const char* base));
