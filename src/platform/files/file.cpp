@@ -136,10 +136,6 @@ void noteDiskCall(testing_platform::DiskCall::Kind kind, uint64_t position, std:
         });
 }
 
-int64_t nanoseconds(const timespec& time) {
-    return time.tv_sec * int64_t{1'000'000'000} + time.tv_nsec;
-}
-
 }   // namespace
 
 HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, uint32_t disposition, uint32_t flags) {

@@ -22,4 +22,8 @@ inline uint32_t attributesOf(const struct stat& status, std::string_view name) {
     return attributes;
 }
 
+inline int64_t nanoseconds(const timespec& time) {
+    return time.tv_sec * 1'000'000'000LL + time.tv_nsec;
+}
+
 }   // namespace platform

@@ -7,12 +7,11 @@
 
 #include "platform/files/folder_names.h"
 
-#include <sys/stat.h>
-
 #include <ctime>
 #include <unordered_map>
 
 #include "platform/file_name.h"
+#include "platform/files/file_status.h"
 #include "platform/files/listing.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
@@ -40,10 +39,6 @@ CRITICAL_SECTION known_lock;   // guards what is known
 
 Known& known() {
     return lasting<Known>();
-}
-
-int64_t nanoseconds(const timespec& time) {
-    return time.tv_sec * 1'000'000'000LL + time.tv_nsec;
 }
 
 bool hasJustChanged(const struct stat& folder) {
