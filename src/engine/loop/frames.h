@@ -234,10 +234,10 @@ struct InterpreterState {
     int32_t inReserve;         // 1: an endless recursion is being reported, and may use the last part of the stretch
     RT_TRY_RECORD *tryRecords, *unusedTries;   // the newest of each
     RT_GOSUB_RECORD *gosubRecords, *unusedGosubs;
-    LostPlace* lostPlaces;     // the newest
-    uint32_t instructions;     // executed while watched
-    int32_t isScattered;       // 1 for an exception of an instruction whose values may not be in their entries
-    frames::View* view;        // what `lookFrom` has set aside; null while nobody looks at an older frame
+    LostPlace* lostPlaces;   // the newest
+    uint32_t instructions;   // executed while watched
+    int32_t isScattered;     // 1 for an exception of an instruction whose values may not be in their entries
+    frames::View* view;      // what `lookFrom` has set aside; null while nobody looks at an older frame
     obThis* session;
     RecentClasses recent;
     errors::KnownPlaces* errorPlaces;   // null before the first error (engine/error_places.h)
