@@ -42,6 +42,14 @@ int32_t guarded(Work work) noexcept {
     }
 }
 
+// The same for what `work` makes; nothing when it fails.
+template <class Work>
+auto guarded(int32_t* status, Work work) noexcept {
+    decltype(work()) made{};
+    *status = guarded([&] { made = work(); });
+    return made;
+}
+
 // What the broker calls may throw exceptions of the broker alone.
 template <class Work>
 void calledByBroker(Work work) {

@@ -80,14 +80,10 @@ struct LocalStream final : MemoryStream {
 }   // namespace
 
 CorvStream* new_CorvStream(int32_t* status, CorvObjectRef* target, int32_t isOneWay, const char* operation) {
-    CorvStream* made = nullptr;
-    *status = broker::guarded([&] {
+    return broker::guarded(status, [&]() -> CorvStream* {
         if (!target || (!target->local && CORBA::is_nil(target->object)))
             throw CORBA::INV_OBJREF(0, CORBA::COMPLETED_NO);
-        if (target->local)
-            made = new LocalStream(target->local, operation);
-        else
-            made = new ClientStream(target->target(), operation, isOneWay != 0);
+        if (target->local) return new LocalStream(target->local, operation);
+        return new ClientStream(target->target(), operation, isOneWay != 0);
     });
-    return made;
 }

@@ -94,36 +94,33 @@ bool isUrl(const std::string& text) {
 }   // namespace references
 
 CorvObjectRef* CorvORB_string_to_object(int32_t* status, CorvORB* orb, const char* text) {
-    CorvObjectRef* made = nullptr;
-    *status = broker::guarded([&] {
+    return broker::guarded(status, [&]() -> CorvObjectRef* {
         const auto* settings = reinterpret_cast<const broker::Settings*>(orb);
         std::string name = text ? text : "";
         // Within a server, that address is the server itself.
         if (strcasecmp(name.c_str(), "iiop://0:0") == 0) name = places::manager;
         if (!references::isUrl(name)) {
-            if ((made = local_objects::find(name))) return;
-            if (!settings || !settings->nameService[0]) return;
+            if (CorvObjectRef* local = local_objects::find(name)) return local;
+            if (!settings || !settings->nameService[0]) return nullptr;
             name = std::string(settings->nameService) + "/" + name;
             if (name.find("//") == name.npos) name = "iiop://" + name;
         }
         CORBA::Object_var found = broker::orb()->string_to_object(references::standardForm(name).c_str());
         if (!CORBA::is_nil(found) && settings && settings->callTimeOut)
             omniORB::setClientCallTimeout(found, settings->callTimeOut);
-        made = references::make(found._retn());
+        return references::make(found._retn());
     });
-    return made;
 }
 
 char* CorvORB_object_to_string(int32_t* status, CorvORB*, CorvObjectRef* object) {
-    char* made = nullptr;
-    *status = broker::guarded([&] {
+    return broker::guarded(status, [&] {
         if (object && object->local) throw CORBA::MARSHAL(0, CORBA::COMPLETED_NO);   // nobody else can reach it
         if (object) references::handOn(object);
         CORBA::String_var text = broker::orb()->object_to_string(object ? object->object.in() : CORBA::Object::_nil());
-        made = CorvString_dup(text);
+        char* made = CorvString_dup(text);
         if (!made) throw std::bad_alloc();
+        return made;
     });
-    return made;
 }
 
 char* CorvObjectRef_str(CorvObjectRef* object) {
@@ -132,12 +129,10 @@ char* CorvObjectRef_str(CorvObjectRef* object) {
 }
 
 int32_t CorvObjectRef_isa(int32_t* status, CorvObjectRef* object, const char* repositoryId) {
-    bool isOne = false;
-    *status = broker::guarded([&] {
+    return broker::guarded(status, [&] {
         if (!object) throw CORBA::INV_OBJREF(0, CORBA::COMPLETED_NO);
-        isOne = object->local ? object->local->isA(repositoryId) : object->target()->_is_a(repositoryId);
+        return object->local ? object->local->isA(repositoryId) : object->target()->_is_a(repositoryId);
     });
-    return isOne;
 }
 
 CorvObjectRef* CorvObjectRef_narrow(int32_t* status, CorvObjectRef* object, const char* repositoryId) {
@@ -148,15 +143,11 @@ CorvObjectRef* CorvObjectRef_narrow(int32_t* status, CorvObjectRef* object, cons
 }
 
 CorvObjectRef* CorvObjectRef_dup(int32_t* status, CorvObjectRef* object) {
-    CorvObjectRef* made = nullptr;
-    *status = broker::guarded([&] { made = references::copy(object); });
-    return made;
+    return broker::guarded(status, [&] { return references::copy(object); });
 }
 
 CorvObjectRef* new_CorvObjectRef(int32_t* status) {
-    CorvObjectRef* made = nullptr;
-    *status = broker::guarded([&] { made = references::makeEmpty(); });
-    return made;
+    return broker::guarded(status, references::makeEmpty);
 }
 
 void delete_CorvObjectRef(CorvObjectRef* object) {

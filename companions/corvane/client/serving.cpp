@@ -20,6 +20,7 @@
 #include "broker_stream.h"
 #include "call_context.h"
 #include "places.h"
+#include "platform/meanwhile.h"
 #include "references.h"
 #include "security/transport.h"
 #include "server_lines.h"
@@ -166,11 +167,7 @@ private:
         }
         const RunningCall running(isFromOutside);
         const Use use(*this);
-        const char* before = std::exchange(clientAddress, plainAddress(handle.peeraddress()));
-        struct Restore {
-            const char* before;
-            ~Restore() { clientAddress = before; }
-        } restore{before};
+        const platform::Meanwhile called(clientAddress, plainAddress(handle.peeraddress()));
         Arrival arrival(servant_, operation, isFromOutside ? handle.myaddress() : nullptr);
         handle.upcall(this, arrival);
         return true;
@@ -312,8 +309,7 @@ int32_t CorvServer_close(uint32_t milliseconds) {
 }
 
 CorvObjectRef* CorvServer_addObject(int32_t* status, CorvServant* servant, const char* name) {
-    CorvObjectRef* made = nullptr;
-    *status = broker::guarded([&] {
+    return broker::guarded(status, [&] {
         if (!unnamedPlace) throw CORBA::BAD_INV_ORDER(0, CORBA::COMPLETED_NO);
         PortableServer::POA_ptr place = name ? namedPlace : unnamedPlace;
         const std::string id = name ? name : (servant->clientIsDone ? references::mark : "") + randomDigits();
@@ -331,9 +327,8 @@ CorvObjectRef* CorvServer_addObject(int32_t* status, CorvServant* servant, const
         CORBA::Object_var reference = place->id_to_reference(objectId);
         if (name)
             local_objects::offer(name, [reference] { return references::make(CORBA::Object::_duplicate(reference)); });
-        made = references::make(reference._retn());
+        return references::make(reference._retn());
     });
-    return made;
 }
 
 void CorvServer_removeObject(CorvServant* servant) {
