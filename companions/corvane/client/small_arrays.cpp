@@ -20,14 +20,7 @@ namespace {
 thread_local bool isUnlimited = false;
 }   // namespace
 
-namespace small_arrays {
-
-Unlimited::Unlimited() : before_(std::exchange(isUnlimited, true)) {}
-Unlimited::~Unlimited() {
-    isUnlimited = before_;
-}
-
-}   // namespace small_arrays
+small_arrays::Unlimited::Unlimited() : Meanwhile(isUnlimited, true) {}
 
 #ifndef __SANITIZE_ADDRESS__   // it has operators of its own, which must all fit together
 

@@ -2,18 +2,13 @@
 
 #pragma once
 
+#include "platform/meanwhile.h"
+
 namespace small_arrays {
 
 // While one lives, the thread's arrays may have any size: they are made for values that are there already.
-class Unlimited {
-public:
+struct Unlimited : platform::Meanwhile<bool> {
     Unlimited();
-    ~Unlimited();
-    Unlimited(const Unlimited&) = delete;
-    Unlimited& operator=(const Unlimited&) = delete;
-
-private:
-    const bool before_;
 };
 
 }   // namespace small_arrays
