@@ -14,7 +14,6 @@
 #include "objmgr/classes/members.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/variables.h"
-#include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/values/array_values.h"

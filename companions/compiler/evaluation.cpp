@@ -2,7 +2,6 @@
 
 #include "checker.h"
 #include "engine/opcodes/opcodes.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/values/values.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "objmgr/classes/ancestry.h"
-#include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/classes/fields.h"

@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "objmgr/values/cell.h"
 
 namespace compiler {
 

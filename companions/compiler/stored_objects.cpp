@@ -6,18 +6,13 @@
 
 #include "development/compile.h"
 #include "event_heads.h"
-#include "objmgr/classes/ancestry.h"
-#include "objmgr/classes/class_tables.h"
-#include "objmgr/classes/classes.h"
 #include "objmgr/classes/member_lists.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/library/open.h"
-#include "objmgr/session/session_memory.h"
 #include "ole/application.h"
 #include "ole/controls/control_functions.h"
 #include "ole/dialogs/insert_object.h"
-#include "platform/components.h"
 #include "toolkit/drawing.h"
 #include "toolkit/layout_units.h"
 

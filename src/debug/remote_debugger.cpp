@@ -14,8 +14,6 @@
 #include "objmgr/handlers/call.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/array_values.h"
-#include "objmgr/values/references.h"
-#include "platform/com.h"
 
 namespace {
 

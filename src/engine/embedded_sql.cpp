@@ -3,7 +3,6 @@
 #include "engine/embedded_sql.h"
 
 #include "engine/opcodes/expression_stack.h"
-#include "objmgr/errors.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/values.h"
 

@@ -4,7 +4,6 @@
 #include "engine/loop/frames.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
-#include "objmgr/session/session_memory.h"
 
 KZ_API int32_t fnRuntimeErrorCreate(obThis* session, int32_t) {
     ob_obinst* error = sysfunc::calledObject(session);

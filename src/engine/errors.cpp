@@ -7,7 +7,6 @@
 
 #include "class_fields.h"
 #include "engine/calls/routine_execution.h"
-#include "engine/embedded_sql.h"
 #include "engine/error_records.h"
 #include "engine/loop/debug_stops.h"
 #include "engine/run_control.h"
@@ -22,7 +21,6 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/session/interruption.h"
-#include "objmgr/session/session_memory.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/texts.h"
 #include "objmgr/values/values.h"

@@ -9,7 +9,6 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
-#include "objmgr/values/references.h"
 
 using namespace sysfunc;
 

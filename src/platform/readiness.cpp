@@ -5,7 +5,6 @@
 
 #include <algorithm>
 
-#include "platform/files/host_file.h"
 
 namespace platform {
 

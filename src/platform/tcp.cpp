@@ -11,7 +11,6 @@
 #include <memory>
 
 #include "platform/clock.h"
-#include "platform/counted.h"
 #include "platform/silence.h"
 #include "platform/socket_errors.h"
 #include "platform/sockets.h"

@@ -1,6 +1,5 @@
 #include "reflection/class_definition.h"
 
-#include "objmgr/classes/name_search.h"
 #include "objmgr/library/open.h"
 
 using classes::ClassPlace;

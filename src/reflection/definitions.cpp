@@ -7,7 +7,6 @@
 #include "class_fields.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"
-#include "objmgr/classes/enumerations.h"
 #include "objmgr/errors.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/object_names.h"

@@ -8,7 +8,6 @@
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/overloads.h"
-#include "objmgr/groups/groups.h"
 #include "reflection/class_definition.h"
 
 namespace reflection {

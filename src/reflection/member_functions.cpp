@@ -1,7 +1,6 @@
 // What scripts ask of functions, events, variables and their arrays.
 
 #include "class_fields.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/types.h"
 #include "reflection/answers.h"

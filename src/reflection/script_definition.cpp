@@ -1,10 +1,8 @@
 #include "reflection/script_definition.h"
 
 #include "objmgr/classes/class_tables.h"
-#include "objmgr/classes/classes.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/groups/group_changes.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/upper_layers.h"
 
 using classes::ClassPlace;

@@ -1,9 +1,6 @@
 // What scripts ask of types, classes and enumerations, and how they find them.
 
 #include "class_fields.h"
-#include "foundation/containers/list.h"
-#include "objmgr/groups/library_list.h"
-#include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
 #include "reflection/answers.h"
 #include "reflection/lookups.h"

@@ -4,9 +4,7 @@
 #include <cstdio>
 
 #include "objmgr/session/session_memory.h"
-#include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
-#include "objmgr/values/references.h"
 #include "velmorandine/decimals.h"
 
 using sysfunc::made;

@@ -4,7 +4,6 @@
 
 #include "engine/calls/routine_execution.h"
 #include "objmgr/classes/overloads.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/handlers/same_function.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"

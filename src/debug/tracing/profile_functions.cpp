@@ -3,7 +3,6 @@
 #include "class_fields.h"
 #include "debug/tracing/profile.h"
 #include "objmgr/handlers/same_function.h"
-#include "objmgr/values/references.h"
 
 using namespace sysfunc;
 using namespace tracing;

@@ -5,7 +5,6 @@
 #include "class_fields.h"
 #include "debug/tracing/answers.h"
 #include "debug/tracing/trace_names.h"
-#include "objmgr/groups/group_records.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/assignment.h"

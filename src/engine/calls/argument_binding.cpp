@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/implementations.h"
@@ -10,7 +9,6 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/array_conversions.h"
-#include "objmgr/values/array_values.h"
 #include "objmgr/values/conversion.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/types.h"

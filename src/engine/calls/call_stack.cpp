@@ -1,6 +1,5 @@
 #include "engine/calls/call_stack.h"
 
-#include "engine/calls/routine_execution.h"
 #include "engine/loop/debug_stops.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/recording.h"
@@ -11,8 +10,6 @@
 #include "objmgr/classes/members.h"
 #include "objmgr/classes/work_text.h"
 #include "objmgr/errors.h"
-#include "objmgr/groups/groups.h"
-#include "objmgr/session/session_memory.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/types.h"
 

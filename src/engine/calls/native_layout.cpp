@@ -3,8 +3,6 @@
 #include <cstring>
 
 #include "objmgr/instances/instance.h"
-#include "objmgr/session/session_memory.h"
-#include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
 #include "objmgr/values/conversion.h"
 #include "objmgr/values/texts.h"

@@ -8,7 +8,6 @@
 #include "engine/calls/argument_binding.h"
 #include "engine/calls/routine_execution.h"
 #include "foundation/process/trace.h"
-#include "foundation/text/storage_text.h"
 #include "objmgr/instances/collector.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/upper_layers.h"

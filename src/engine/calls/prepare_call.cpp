@@ -4,10 +4,8 @@
 #include <span>
 
 #include "engine/calls/argument_binding.h"
-#include "engine/loop/frames.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
-#include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/implementations.h"
 #include "objmgr/classes/recent_finds.h"
 #include "objmgr/groups/groups.h"

@@ -7,9 +7,7 @@
 
 #include "engine/calls/argument_binding.h"
 #include "engine/calls/calls.h"
-#include "engine/calls/routine_execution.h"
 #include "engine/loop/frames.h"
-#include "engine/loop/interpreter.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"

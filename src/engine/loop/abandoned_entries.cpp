@@ -9,7 +9,6 @@
 #include "engine/loop/owned_entries.h"
 #include "engine/opcodes/handlers.h"
 #include "objmgr/classes/class_records.h"
-#include "objmgr/values/types.h"
 
 using interpreter::CallsOwn;
 using interpreter::OwnedEntries;

@@ -11,7 +11,6 @@
 
 #include "engine/loop/exceptions.h"
 #include "engine/loop/function_calls.h"
-#include "engine/opcodes/expression_stack.h"
 #include "engine/opcodes/opcodes.h"
 #include "objmgr/values/assignment.h"
 #include "objmgr/values/operators.h"

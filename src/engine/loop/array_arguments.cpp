@@ -4,7 +4,6 @@
 
 #include "engine/opcodes/handlers.h"
 #include "objmgr/values/array_conversions.h"
-#include "objmgr/values/array_values.h"
 
 namespace {
 

@@ -12,14 +12,11 @@
 #include "engine/loop/debug_stops.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/interpreter.h"
-#include "engine/opcodes/handlers.h"
 #include "foundation/process/trace.h"
-#include "objmgr/groups/compiler_library.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_state.h"
 #include "objmgr/upper_layers.h"
-#include "objmgr/values/values.h"
 
 namespace {
 

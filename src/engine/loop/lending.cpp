@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "engine/loop/array_arguments.h"
-#include "engine/loop/interpreter.h"
 #include "engine/loop/structures.h"
 #include "engine/opcodes/handlers.h"
 #include "engine/opcodes/opcodes.h"

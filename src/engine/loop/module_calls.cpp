@@ -9,9 +9,7 @@
 #include "engine/loop/instructions.h"
 #include "engine/loop/interpreter.h"
 #include "engine/opcodes/handlers.h"
-#include "foundation/process/trace.h"
 #include "objmgr/classes/arrays.h"
-#include "objmgr/classes/class_tables.h"
 #include "objmgr/session/distant_changes.h"
 
 using namespace interpreter;

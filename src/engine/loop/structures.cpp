@@ -1,7 +1,5 @@
 #include "engine/loop/structures.h"
 
-#include "engine/calls/script_calls.h"
-#include "engine/loop/frame_layout.h"
 #include "engine/loop/interpreter.h"
 #include "objmgr/classes/known_classes.h"
 #include "objmgr/errors.h"

@@ -14,10 +14,7 @@
 #include "engine/opcodes/expression_stack.h"
 #include "engine/opcodes/handlers.h"
 #include "objmgr/classes/class_references.h"
-#include "objmgr/classes/class_tables.h"
-#include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/implementations.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/session/distant_changes.h"
 
 using namespace interpreter;

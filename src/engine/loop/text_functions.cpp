@@ -9,10 +9,8 @@
 
 #include "engine/calls/system_functions.h"
 #include "engine/loop/function_calls.h"
-#include "engine/loop/interpreter.h"
 #include "engine/loop/moment_texts.h"
 #include "engine/loop/number_texts.h"
-#include "foundation/text/multibyte.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/values/text_parts.h"
 #include "objmgr/values/types.h"

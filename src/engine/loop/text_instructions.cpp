@@ -6,7 +6,6 @@
 
 #include "engine/loop/instructions.h"
 #include "engine/loop/text_registers.h"
-#include "engine/opcodes/handlers.h"
 
 using namespace interpreter;
 using namespace interpreter::text_registers;

@@ -4,7 +4,6 @@
 
 #include "engine/loop/array_arguments.h"
 #include "engine/loop/constant_lists.h"
-#include "engine/loop/frame_layout.h"
 #include "engine/loop/text_registers.h"
 #include "engine/machine/writer.h"
 #include "objmgr/instances/local_instance.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/loop/frame_layout.h"
 #include "objmgr/instances/local_instance.h"
 
 using namespace machine;

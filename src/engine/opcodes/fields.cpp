@@ -16,7 +16,6 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/distant_changes.h"
-#include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
 
 using namespace interpreter;

@@ -10,7 +10,6 @@
 #include "engine/run_control.h"
 #include "foundation/formats/locale_settings.h"
 #include "foundation/process/oscall.h"
-#include "objmgr/session/session_memory.h"
 #include "objmgr/values/texts.h"
 
 using namespace interpreter;

@@ -1,8 +1,6 @@
 #include "engine/opcodes/known_values.h"
 
-#include "objmgr/classes/class_references.h"
 #include "objmgr/classes/classes.h"
-#include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/known_classes.h"
 #include "objmgr/classes/strict_classes.h"
 #include "objmgr/groups/groups.h"

@@ -12,7 +12,6 @@
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/group_loader.h"
-#include "objmgr/groups/groups.h"
 #include "platform/meanwhile.h"
 
 using namespace classes;

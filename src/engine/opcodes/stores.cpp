@@ -10,7 +10,6 @@
 #include "engine/opcodes/handlers.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
-#include "objmgr/session/session_memory.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/array_conversions.h"
 #include "objmgr/values/assignment.h"

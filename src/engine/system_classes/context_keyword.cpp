@@ -8,8 +8,6 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instances.h"
-#include "objmgr/session/session_memory.h"
-#include "objmgr/values/array_values.h"
 
 namespace {
 

@@ -14,7 +14,6 @@
 #include "engine/calls/native_code.h"
 #include "engine/system_classes/group_scripts.h"
 #include "foundation/process/oscall.h"
-#include "objmgr/errors.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/interpreter.h"
 #include "objmgr/session/call_frames.h"

@@ -4,7 +4,6 @@
 #include "foundation/containers/list.h"
 #include "foundation/containers/sorting.h"
 
-#include "foundation/containers/growblk.h"
 #include "platform/text.h"
 
 namespace {

@@ -5,7 +5,6 @@
 // array whatever the comparison answers.
 
 #include "foundation/containers/sorting.h"
-#include "foundation/containers/growblk.h"
 
 #include <algorithm>
 

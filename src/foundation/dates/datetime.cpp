@@ -12,7 +12,6 @@
 
 #include "foundation/formats/display_format.h"
 #include "foundation/formats/locale_settings.h"
-#include "foundation/text/multibyte.h"
 #include "platform/clock.h"
 
 using namespace dates;

@@ -11,7 +11,6 @@
 #include <cstring>
 #include <new>
 
-#include "foundation/text/multibyte.h"
 #include "platform/hand_out.h"
 #include "platform/lock.h"
 #include "platform/profile.h"

@@ -1,7 +1,6 @@
 // Turning the bytes of stored fields around. A field may lie at any address.
 
 #include "foundation/marshalling/byte_order.h"
-#include "foundation/containers/growblk.h"
 
 #include <algorithm>
 #include <atomic>

@@ -8,7 +8,6 @@
 
 #include "foundation/marshalling/network_order.h"
 #include "foundation/memory/skzheap.h"
-#include "platform/lock.h"
 
 using namespace marshalling;
 

@@ -9,7 +9,6 @@
 
 #include "foundation/objects/text_parts.h"
 #include "foundation/process/debug_console.h"
-#include "foundation/process/trace.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/user.h"

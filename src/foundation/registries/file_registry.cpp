@@ -10,9 +10,7 @@
 
 #include "foundation/files/relative_path.h"
 #include "foundation/files/whole_file.h"
-#include "foundation/text/multibyte.h"
 #include "platform/file.h"
-#include "platform/path.h"
 #include "velmorandine/utilities.h"
 
 namespace registries {

@@ -12,7 +12,6 @@
 
 #include "foundation/objects/counted.h"
 #include "foundation/save_as/sheet.h"
-#include "foundation/text/multibyte.h"
 #include "foundation/text/storage_text.h"
 #include "platform/compound.h"
 #include "platform/file.h"

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "foundation/text/multibyte.h"
 #include "platform/file.h"
 #include "velmorandine/automation.h"
 

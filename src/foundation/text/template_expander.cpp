@@ -9,7 +9,6 @@
 #include <string_view>
 
 #include "foundation/memory/skzheap.h"
-#include "platform/within_memory.h"
 
 namespace {
 

@@ -7,7 +7,6 @@
 #include "platform/components/thread_state.h"
 #include "platform/file.h"
 #include "platform/module.h"
-#include "platform/path.h"
 #include "platform/text.h"
 
 using namespace platform;

@@ -6,7 +6,6 @@
 #include "platform/hex_digits.h"
 #include "platform/registry.h"
 #include "platform/text.h"
-#include "platform/within_memory.h"
 
 using namespace platform;
 

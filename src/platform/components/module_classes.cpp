@@ -4,9 +4,7 @@
 
 #include "platform/components.h"
 #include "platform/components/type_library_text.h"
-#include "platform/counted.h"
 #include "platform/module.h"
-#include "platform/path.h"
 #include "platform/registry.h"
 #include "velmorandine/type_descriptions.h"
 

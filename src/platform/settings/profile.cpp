@@ -22,7 +22,6 @@
 #include "platform/lock.h"
 #include "platform/path.h"
 #include "platform/settings/settings_text.h"
-#include "platform/text.h"
 #include "platform/upper_layers.h"
 #include "platform/within_memory.h"
 

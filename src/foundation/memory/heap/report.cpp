@@ -10,8 +10,6 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "foundation/memory/heap/buddy.h"
-#include "foundation/memory/heap/labels.h"
 #include "foundation/memory/heap/separate.h"
 #include "foundation/memory/heap/settings.h"
 #include "foundation/memory/skzheap.h"
