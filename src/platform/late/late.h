@@ -1,6 +1,7 @@
 // Libraries for pictures and text (pixman, FreeType, fontconfig, Cairo) are loaded when something is first drawn or
-// measured, the one for help files when help is shown: linked to the run time, they would triple the start of a program that opens no window. The C library's
-// mathematical functions are another file to load, which most programs start without as well.
+// measured, those for help files, transfers and printers when these are first asked for: linked to the run time, they would
+// triple the start of a program that opens no window. The C library's mathematical functions are another file to load, which
+// most programs start without as well.
 //
 // Sources include the ordinary headers of these libraries and call their functions by name. Each such name is a jump of ours
 // through a slot (late.cpp); the first call loads the function's library and fills the slots. `functions.def` lists the
