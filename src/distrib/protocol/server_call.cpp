@@ -184,7 +184,7 @@ HRESULT ServerCall::findField(const std::string& typeName) {
     std::string name = name_;
     for (char& letter : name)
         if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
-    const FoundField found = ::findField(session(), own->group, own->handle, name.c_str(), own->group);
+    const FoundField found = ::findField(session(), own->group, own->handle, name.c_str(), nullptr);
     const uint16_t index = found.index;
     if (index == no_symbol || index >= own->imageCount || scopeOf(found.declaring) == scope_system) return S_OK;
     const OB_ACCESS access = kind_ == set_property ? writeAccessOf(found.marks) : readAccessOf(found.marks);

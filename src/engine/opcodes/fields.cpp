@@ -47,7 +47,7 @@ uint32_t interpreter::indexOfField(obThis* session, OB_GROUP* own, OB_FIELD_ID* 
     const uint32_t name = __atomic_load_n(&field->name, __ATOMIC_ACQUIRE);   // sessions share the pool
     if (!session->design_time || name == known || !group) return field->index;
     if (mayHaveChanged(session, own, group, type)) {
-        const uint32_t index = findField(session, group, type, own->constants->textAt(name), own).index;
+        const uint32_t index = findField(session, group, type, own->constants->textAt(name), nullptr).index;
         if (index == no_symbol || !session->running) return index;
         field->index = static_cast<uint16_t>(index);
     }
