@@ -6,6 +6,7 @@
 #include "foundation/process/tasks.h"
 #include "foundation/process/trace.h"
 #include "objmgr/instances/collector.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "platform/clock.h"
@@ -95,6 +96,28 @@ uint32_t runSessionThread(void* argument) {
     endUnfinished(object);
     return 0;
 }
+
+void finishPosted() {
+    constexpr int32_t most = 100;   // an event may post itself again for ever, and yield each time
+    obThis* const session = rt_get_current_this();
+    if (!session || (session->active_calls && !ob_at_call_depth_mark(session))) return;
+    for (int32_t done = 0, more = 0; done < most && session->request_queue; ++done) {
+        if (!platform::servesOnlyMessages() && session->request_queue->hasPending(wait_own)) {
+            if (ob_execute_single_message(session, 1, 0, &more) < 0) return;
+            continue;
+        }
+        MSG message;
+        if (!platform::takeMessageInTime(&message, 0, 0, 0) || message.message == WM_PAINT) return;
+        if (message.message == WM_QUIT)
+            return PostQuitMessage(static_cast<int32_t>(message.word));   // for the loop around
+        platform::handOver(message);
+    }
+}
+
+[[maybe_unused]] const bool posted_is_finished = [] {
+    platform::finishPosted = finishPosted;
+    return true;
+}();
 
 }   // namespace
 

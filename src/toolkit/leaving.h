@@ -16,11 +16,11 @@
 namespace platform {
 
 void askBeforeLeaving(HWND control);   // it gets `message_take_over`
-bool mayLeaveFor(HWND next);           // false as that of `takeFocus`
+bool mayLeaveFor(HWND next);           // false when it refuses, or a script that heard of it has chosen another control
 
-// Whoever presses a button leaves the field first. What the field's script asks may move the mouse and the keys anywhere, and the button is
-// pressed all the same. False when the field refuses to be left, or has the keys again after a question. Else it has captured the mouse.
-bool leaveForButton(HWND button);
+// Whoever presses something leaves the field first, with all that its scripts ask and post, and then that does its work, wherever they have led.
+// So does `takeFocus`; this is for what doesn't get the focus. False when the field refuses to be left.
+bool takeOver(HWND next);
 
 // `next` lies in another window or sheet, or in another program: 0. Who goes there only looks something up, or answers a call.
 bool isInAnotherWindow(HWND control, HWND next);

@@ -203,7 +203,7 @@ TEST_F(Trees, AreClicked) {
     pressButton(on("c"));
     serveMessages();
     EXPECT_EQ(selected(), "c");   // at once
-    EXPECT_EQ(take(), "changing1:->c changed1:->c focus");
+    EXPECT_EQ(take(), "focus changing1:->c changed1:->c");
     releaseButton(on("c"));
     serveMessages();
     EXPECT_EQ(take(), "click");

@@ -127,14 +127,13 @@ intptr_t MaskedEdit::answerSpin(uint32_t message, uintptr_t word, intptr_t value
     }
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
-        if (!platform::mayLeaveFor(window_)) return 0;
+        if (!platform::takeFocus(window_) || isGone_) return 0;
         pressed_ = half == Half::up ? Half::up : Half::down;
         isOutside_ = false;
         SetCapture(spin_);
         SetTimer(spin_, repeat_timer, repeat_interval, nullptr);
         InvalidateRect(spin_, nullptr, 1);
-        SetFocus(window_);
-        if (pressed_ != Half::none && !isGone_) spin(pressed_ == Half::up);
+        spin(pressed_ == Half::up);
         return 0;
     case WM_TIMER:
         if (pressed_ != Half::none && !isOutside_) spin(pressed_ == Half::up);

@@ -44,7 +44,7 @@ void TabControl::tellClick(int32_t code, POINT point) const {
 }
 
 void TabControl::press(POINT point) {
-    if (!mayLeaveFor(window_)) return;
+    if (!takeOver(window_)) return;
     if (has(TCS_FOCUSONBUTTONDOWN) && !has(TCS_FOCUSNEVER)) takeFocus();
     endPress(true);
     if (const uint32_t arrow = hitArrow(point)) {

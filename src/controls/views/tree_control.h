@@ -126,7 +126,6 @@ class TreeView : public NotifyingControl<TreeView> {
     KZ_BITMAPLIST* createDragImage(HTREEITEM handle);
 
     // ---- tree_input.cpp ----
-    void takeFocus();
     bool pressKey(int32_t key, intptr_t flags);
     HTREEITEM targetOf(int32_t key);
     bool scrollByKey(int32_t key);

@@ -23,7 +23,7 @@ intptr_t TreeView::answerInput(uint32_t message, uintptr_t word, intptr_t value)
     switch (message) {
     case WM_SETFOCUS:
         notify(NM_SETFOCUS);
-        if (!selected_ && top_) select(top_->handle, TVC_UNKNOWN, false);
+        if (!selected_ && top_ && !pressed_) select(top_->handle, TVC_UNKNOWN, false);
         hasFocus_ = true;
         repaint(selected_);
         if (std::exchange(isEditInterrupted_, false) && editor_) SetFocus(editor_);
@@ -54,12 +54,6 @@ intptr_t TreeView::answerInput(uint32_t message, uintptr_t word, intptr_t value)
         return 0;
     default: return DefWindowProcA(window_, message, word, value);
     }
-}
-
-void TreeView::takeFocus() {
-    if (hasFocus_) return;
-    clickIsDone_ = true;
-    SetFocus(window_);
 }
 
 // ---- keys -------------------------------------------------------------------------------------------------------------------------
@@ -184,34 +178,27 @@ void TreeView::press(POINT point) {
     clicked_ = test;
     clickedLabel_ = item ? labelOf(*item) : "";
     clickedAt_ = mapped(point, window_, 0);
-    if (!mayLeaveFor(window_)) return;
-    clickIsDone_ = editor_ != 0;   // it ends the editing, and doesn't begin another
+    clickIsDone_ = editor_ || !hasFocus_;   // it ends the editing, and doesn't begin another
     endEdit(false);
     endSearch();
-    if (test.item && !itemOf(test.item)) return takeFocus();
+    const bool isPressed = isOnItem(test.flags), isSelected = isPressed && has(TVS_DISABLEDRAGDROP);
+    pressed_ = isSelected ? test.item : 0;   // the focus selects no other one
+    const bool hasLeft = platform::takeFocus(window_);
+    pressed_ = 0;
+    if (!hasLeft || !itemOf(test.item)) return;
     if (test.flags & TVHT_ONITEMBUTTON) {
-        takeFocus();
         expand(test.item, TVE_TOGGLE);
-        return;
-    }
-    if (test.flags & TVHT_ONITEMSTATEICON && has(TVS_CHECKBOXES) && check(test.item)) {
+    } else if (test.flags & TVHT_ONITEMSTATEICON && has(TVS_CHECKBOXES) && check(test.item)) {
         clickIsDone_ = true;
-        return takeFocus();
+    } else if (isSelected && test.item != handleOf(selected_)) {
+        clickIsDone_ = true;
+        select(test.item, TVC_BYMOUSE, true);
+    } else if (isPressed && !isSelected) {
+        pressed_ = test.item;
+        pressPoint_ = point;
+        SetCapture(window_);
+        highlight(test.item, true);
     }
-    if (isOnItem(test.flags)) {
-        if (has(TVS_DISABLEDRAGDROP)) {
-            if (test.item != handleOf(selected_)) {
-                clickIsDone_ = true;
-                select(test.item, TVC_BYMOUSE, true);
-            }
-        } else {
-            pressed_ = test.item;
-            pressPoint_ = point;
-            SetCapture(window_);
-            highlight(test.item, true);
-        }
-    }
-    takeFocus();
 }
 
 HTREEITEM TreeView::clickedNow(POINT point) {

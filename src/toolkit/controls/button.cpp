@@ -207,7 +207,9 @@ bool isWithin(HWND window, POINT point) {
 
 void press(HWND window) {
     pressed_corner = mapped(POINT{}, window, 0);
-    if (leaveForButton(window)) SendMessageA(window, BM_SETSTATE, 1, 0);
+    if (!takeFocus(window)) return;
+    SetCapture(window);
+    SendMessageA(window, BM_SETSTATE, 1, 0);
 }
 
 void release(HWND window, POINT point) {

@@ -13,6 +13,8 @@ namespace platform {
 // functions; the first one gives what the second one gets, or null for none.
 inline void* (*beginEvents)() = nullptr;
 inline void (*endEvents)(void* begun) = nullptr;
+// Does what scripts have posted, unless one runs now, which has posted it for later. What a person does waits for its end.
+inline void (*finishPosted)() = [] {};
 class EventsFromOutside {
 public:
     explicit EventsFromOutside(bool areFromOutside = true)

@@ -79,7 +79,7 @@ void giveFocus(HWND client) {   // if the frame, or something within it, has it
 void pressed(HWND client, POINT point) {
     const HWND sheet = ChildWindowFromPoint(client, point);
     if (!sheet || sheet == client || sheet == wordOf(client, active_word)) return;
-    if (mayLeaveFor(sheet)) activate(client, sheet);
+    if (windows::letsGo(sheet)) activate(client, sheet);
 }
 
 intptr_t begin(HWND client, const CREATESTRUCTA& created) {

@@ -114,7 +114,7 @@ bool activate(HWND window, ActivatedBy by) {
         if (window && !thread_state.focus) changeFocus(lastFocusIn(window));   // it was minimised
         return true;
     }
-    if (window && !platform::mayLeaveFor(window) && by != ActivatedBy::program) {
+    if (window && !letsGo(window) && by != ActivatedBy::program) {
         if (by == ActivatedBy::report) leadDisplay(thread_state.active);
         return false;
     }

@@ -12,6 +12,19 @@ enum class ActivatedBy : uint8_t { program, mouse, report };   // the last by th
 // 0: none of the thread's windows. False when a procedure prevented it.
 bool activate(HWND window, ActivatedBy by);
 
+// Whoever presses something leaves the field first, with all that its scripts ask and post. Then that does its work, wherever they have led,
+// unless the field refuses to be left, or has the keys again after a question.
+class Leaving {
+public:
+    explicit Leaving(HWND next);
+    bool isRefused() const;
+
+private:
+    HWND left_;
+    uint64_t lastInput_;
+};
+bool letsGo(HWND next);   // what is typed in the field is taken over; false when it refuses
+
 // The top-level window that a click or the focus in this window activates; 0 for a child window that was moved to the
 // desktop, as drop-downs are: the window that controls it stays active.
 HWND activatedWith(HWND window);

@@ -8,7 +8,6 @@
 #include "toolkit/input.h"
 #include "toolkit/look.h"
 #include "toolkit/messages/dispatching.h"
-#include "toolkit/sheets.h"
 #include "toolkit/windows/activation.h"
 #include "toolkit/windows/creation.h"
 #include "toolkit/windows/paint_state.h"
@@ -114,17 +113,18 @@ MSG mouseMessage(const InputEvent& event, const MouseTarget& target, POINT point
 
 // The windows around learn of a press, and one of them may become active. False when it is not to arrive as a message.
 bool preparePress(const MouseTarget& target, const MSG& message, uint32_t press) {
+    const Leaving leaving(target.window);
     thread_state.wasRefused = false;
     tellParents(target.window, press, message.point);
-    if (platform::sheetBehind(target.window))
-        return false;   // what is typed in one sheet, or its script, keeps another one from coming to the front
+    if (thread_state.wasRefused)
+        return false;   // what is typed in one sheet keeps another one from coming to the front
     const HWND top = activatedWith(target.window);
     if (!top) return true;
     if (targetOf(top).thread != GetCurrentThreadId()) return SetForegroundWindow(top);
     const auto what = static_cast<intptr_t>(halves(target.part, static_cast<int32_t>(message.message)));
     const intptr_t answer = SendMessageA(target.window, WM_MOUSEACTIVATE, top, what);
-    const bool activates = answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT;
-    if (activates && !activate(top, ActivatedBy::mouse)) return false;
+    if (answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT) activate(top, ActivatedBy::mouse);
+    if (leaving.isRefused()) return false;
     return answer != MA_ACTIVATEANDEAT && answer != MA_NOACTIVATEANDEAT && IsWindow(target.window);
 }
 
@@ -284,7 +284,10 @@ bool takeInput(const WantedMessages& wanted, bool remove, MSG* out) {
         if (waiting && waiting == event.window && (event.kind == InputEvent::key || event.kind == InputEvent::button))
             continue;
         const Outcome outcome = take(event, wanted, remove, out);
-        if (outcome == Outcome::taken) return true;
+        if (outcome == Outcome::taken) {
+            if (remove) thread_state.lastInput = event.serial;
+            return true;
+        }
         if (outcome == Outcome::waits) waiting = event.window;
     }
     return false;
