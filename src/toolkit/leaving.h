@@ -2,7 +2,7 @@
 //
 // Such a control gets `message_take_over` while it still has the focus, so that whoever hears of the change finds the new value. A text that
 // is refused keeps the focus, and nobody hears of anything. `SetFocus` and `platform::takeFocus` ask by themselves, and so does the
-// activation of windows. Whoever changes something first, as a tab control at a click, asks with `mayLeaveFor`.
+// activation of windows. Whoever changes something first, as a tab control at a click, asks with `takeOver`.
 //
 // A program can't be kept from opening a window, nor from giving it the focus: the control then takes that back later, without a second
 // message.

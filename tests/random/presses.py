@@ -1,127 +1,146 @@
 #!/usr/bin/env python3
 """presses.py DESK [SEED COUNT [STEPS]]: somebody types in a field and then presses something else, by the mouse or by keys.
 
-The field's script asks: with a box, a response window or another window, at once or posted, or it leads the keys elsewhere. All that comes
-first. Then what was pressed does its work, once, unless the field has refused what was typed or has the keys again."""
+The field's script asks: by a box, a response window or another window, at once or posted. Or it leads the keys elsewhere. All that comes first.
+Then what was pressed does its work, once, unless the field has refused what was typed or has the keys again after a question."""
 
 import random
 
 from clerk import key
 from corrections import play, run
 
-# How its script asks, and whether the person may leave the field then.
 QUESTIONS = {
     'nothing': '', 'box': 'MessageBox("Shop", "Sure?")', 'response': 'Open(question)', 'window': 'Open(news)', 'elsewhere': 'beside.SetFocus()',
-    'box and elsewhere': 'MessageBox("Shop", "Sure?")\n      beside.SetFocus()', 'back': 'MessageBox("Shop", "No")\n      Back()', 'column': 'list.SetColumn(2)'}
-FIELDS = {'line': 'TextField', 'text': 'TextArea', 'amount': 'MaskedField', 'town': 'DropDownList', 'left': 'TextField'}
-COLUMNS = {'name': 'edit', 'price': 'mask', 'state': 'choice', 'free': 'free choice'}
-# What is pressed: its class, its letter, and where the mouse goes.
+    'box and elsewhere': 'MessageBox("Shop", "Sure?")\n      beside.SetFocus()', 'back': 'MessageBox("Shop", "No")\n      Enter()',
+    'kept': 'Enter()',   # some fields always have the keys
+    'column': 'list.SetColumn(2)', 'refused': ''}   # of lists
+FIELDS = {'line': 'TextField', 'text': 'TextArea', 'amount': 'MaskedField', 'town': 'DropDownList', 'left': 'TextField', 'inner': 'TextField'}
+COLUMNS = ['name', 'price', 'state', 'free']
+# What is pressed: its class, its event, its letter, and where the mouse goes.
 PRESSED = {
-    'book': ('PushButton', 'b', '10 10'), 'ready': ('PushButton', 'r', '10 10'), 'never': ('PushButton', 'n', '10 10'), 'look': ('PicturePushButton', 'l', '10 10'),
-    'paid': ('CheckButton', 'p', '5 8'), 'small': ('OptionButton', 's', '5 8'), 'texts': ('TextList', '', '20 {}'), 'rows': ('Rowscape', '', '20 {}'),
-    'tree': ('TreeViewControl', '', '40 {}'), 'view': ('ListViewControl', '', '20 {}'), 'tabs': ('TabControl', '', '{} 10'),
-    'drop': ('DropDownList', '', '20 10'), 'next': ('TextField', '', '20 10'), 'list': ('', '', '20 50'), 'menu': ('', '', ''), 'close': ('', '', ''),
-    'other': ('', '', '10 10'), 'others': ('', '', '20 {}')}   # in another window
-TOLD = {'texts': 'SelChanged', 'rows': 'RowChanged', 'tree': 'SelChanged', 'tabs': 'SelChanged', 'drop': 'SelChanged'}
+    'book': ('PushButton', 'Clicked', 'b', '10 10'), 'ready': ('PushButton', 'Clicked', 'r', '10 10'), 'never': ('PushButton', 'Clicked', 'n', '10 10'),
+    'look': ('PicturePushButton', 'Clicked', 'l', '10 10'), 'paid': ('CheckButton', 'Clicked', 'p', '5 8'), 'small': ('OptionButton', 'Clicked', 's', '5 8'),
+    'texts': ('TextList', 'SelChanged', '', '20 24'), 'drop': ('DropDownList', 'SelChanged', '', '20 10'), 'rows': ('Rowscape', 'RowChanged', '', '20 50'),
+    'tree': ('TreeViewControl', 'SelChanged', '', '40 24'), 'view': ('ListViewControl', 'Clicked', '', '20 24'), 'tabs': ('TabControl', 'SelChanged', '', '70 10'),
+    'next': ('TextField', '', '', '20 10'), 'list': ('Rowscape', 'RowChanged', '', '20 50')}
+ELSEWHERE = {'other': '10 10', 'others': '20 24'}   # in another window
+HIGH = 'Rowscape', 'TextList', 'TreeViewControl', 'ListViewControl', 'DropDownList', 'TabControl', 'TextArea'
+MORE = {'text': 'boolean KeepEnter = false', 'town': 'boolean AllowEditing = true', 'ready': 'boolean DefaultButton = true', 'never': 'boolean CancelButton = true'}
+
+
+def event(name, script): return f'event {name} ()\n   {script}\nend event\n'
 
 
 def window():
+    controls = {**FIELDS, 'beside': 'TextField', **{name: kind for name, (kind, *_) in PRESSED.items()}}
     text = '''global type main from Window
    integer Width = 4200
    integer Height = 2600
-   string Heard, How, Asking
-   boolean IsPosted
    string MenuName = "bar"
+   string Heard, Field, How
+   boolean IsPosted
 end type
-event CloseQuery ()
+'''
+    for i, (name, kind) in enumerate(controls.items()):
+        text += f'type {name} from {kind} within {"first" if name == "inner" else "main"}\n   integer Width = 900\n   integer Height = {400 if kind in HIGH else 90}\n'
+        if name != 'inner': text += f'   integer X = {i % 4 * 1000}\n   integer Y = {i // 4 * 410}\n'
+        if name in PRESSED and PRESSED[name][2]: text += f'   string Text = "&{name.capitalize()}"\n'
+        if kind in ('DropDownList', 'TextList', 'ListViewControl'): text += '   string Items[] = {"one", "two", "three"}\n'
+        text += f'   {MORE.get(name, "")}\nend type\n'
+        if kind == 'TabControl': text = text.replace('type inner', ''.join(f'type {page} from UserObject within tabs\n   string Text = "{page}"\nend type\n' for page in ('first', 'second')) + 'type inner')
+    for name in FIELDS: text += event(f'{name}.{"FocusLost" if name == "left" else "Modified"}', 'main.Ask()')
+    for name, (_, told, *_) in PRESSED.items(): text += event(f'{name}.{told}', f'parent.Hear("{name}")') if told else ''
+    enter = ''.join(f'   when "{name}"\n      {"tabs.first." * (name == "inner")}{name}.SetFocus()\n' for name in FIELDS)
+    questions = ''.join(f'   when "{name}"\n      {script}\n' for name, script in QUESTIONS.items() if script)
+    values = 'value(show=1st data=a) value(show=2nd data=b)'
+    return text + f'''event CloseQuery ()
    Hear("close")
    return 1
 end event
-event list.RowChanged ()
-   parent.Hear("list")
-end event
-'''
-    place = 0
-    for name, kind in {**FIELDS, 'beside': 'TextField', 'list': 'Rowscape', **{name: kind for name, (kind, _, _) in PRESSED.items() if kind}}.items():
-        text += f'type {name} from {kind} within main\n   integer X = {place % 4 * 1000}\n   integer Y = {place // 4 * 450}\n   integer Width = 900\n'
-        text += f'   integer Height = {400 if kind in ("Rowscape", "TextList", "TreeViewControl", "ListViewControl", "DropDownList", "TabControl", "TextArea") else 90}\n'
-        if name in PRESSED and PRESSED[name][1]: text += f'   string Text = "&{name.capitalize()}"\n'
-        if kind in ('DropDownList', 'TextList', 'ListViewControl'): text += '   string Items[] = {"one", "two", "three"}\n'
-        text += {'text': '   boolean KeepEnter = false\n', 'town': '   boolean AllowEditing = true\n', 'ready': '   boolean DefaultButton = true\n', 'never': '   boolean CancelButton = true\n'}.get(name, '') + 'end type\n'
-        place += 1
-    for name in 'first', 'second': text += f'type {name} from UserObject within tabs\n   string Text = "{name}"\nend type\n'
-    values = 'value(show=1st data=a) value(show=2nd data=b)'
-    text += f'''forward prototypes
-public:
-   subroutine Hear (string what)
-   subroutine Ask (string name)
-   subroutine Question ()
-   subroutine Back ()
-   function string Told ()
-end prototypes
-public subroutine Hear (string what)
-   Heard += what + ";"
-end subroutine
-public subroutine Ask (string name)
-   Hear("changed")
-   Asking = name
-   if IsPosted then post Question() else Question()
-   post Hear("noted")
-end subroutine
-public subroutine Question ()
-   case How
-''' + ''.join(f'   when "{name}"\n      {script}\n' for name, script in QUESTIONS.items() if script) + '''   end case
-   Hear("asked")
-end subroutine
-public subroutine Back ()
-   case Asking
-''' + ''.join(f'   when "{name}"\n      {name}.SetFocus()\n' for name in [*FIELDS, 'list']) + f'''   end case
-end subroutine
-public function string Told ()
-   string all
-   all = Heard
-   Heard = ""
-   return all
-end function
 event list.Constructor ()
    Create("rowscape(processing=grid) column(name=name width=60) column(name=price type=decimal scale=2 width=60 edit(style=mask mask=~"#,##0.00~")) column(name=state width=60 {values}) column(name=free width=60 edit.editable=yes {values})")
-   InsertRow(0)
-   InsertRow(0)
 end event
 event list.ItemChanged ()
-   if How = "refused" then
-      Hear("changed")
-      return 1
-   end if
-   parent.Ask("list")
+   parent.Ask()
+   if How = "refused" then return 1
 end event
 event rows.Constructor ()
    Create("rowscape(processing=grid) column(name=name)")
-   InsertRow(0)
    InsertRow(0)
    InsertRow(0)
 end event
 event tree.Constructor ()
    InsertItemLast(0, "one", 1)
    InsertItemLast(0, "two", 1)
-   InsertItemLast(0, "three", 1)
 end event
+public subroutine Hear (string what)
+   Heard += what + ";"
+end subroutine
+public subroutine Ask ()
+   Hear("changed")
+   if IsPosted then post Question() else Question()
+   post Hear("noted")
+end subroutine
+public subroutine Question ()
+   case How
+{questions}   end case
+   Hear("asked")
+end subroutine
+public subroutine Enter ()
+   case Field
+{enter}   else
+      list.SetFocus()
+   end case
+end subroutine
+// The clipboard tells in which field somebody is, and then how it asks.
+public function string Begin ()
+   How = ""
+   if IsValid(news) then Close(news)
+   small.Checked = false
+   texts.SelectItem(1)
+   side.others.SelectItem(1)
+   drop.SelectItem(1)
+   rows.SetRow(1)
+   tabs.SelectTab(1)
+   tree.SelectItem(tree.FindItem(NodeRoot, 0))
+   list.Reset()
+   list.InsertRow(0)
+   list.InsertRow(0)
+   list.SetRow(1)
+   Field = Clipboard()
+   Enter()
+   list.SetColumn(Field)
+   return ""
+end function
+public function string Await ()
+   How = Clipboard()
+   IsPosted = Left(How, 7) = "posted "
+   if IsPosted then How = Mid(How, 8)
+   Heard = ""
+   return ""
+end function
+public function string Told ()
+   return Heard
+end function
 '''
-    for name in FIELDS: text += f'event {name}.{"FocusLost" if name == "left" else "Modified"} ()\n   parent.Ask("{name}")\nend event\n'
-    for name in [name for name, (kind, _, _) in PRESSED.items() if kind and name != 'next']: text += f'event {name}.{TOLD.get(name, "Clicked")} ()\n   parent.Hear("{name}")\nend event\n'
-    functions = {'Told0': ''}
-    for name in FIELDS: functions['Go' + name] = f'   How = ""\n   {name}.SetFocus()\n'
-    for i, name in enumerate(COLUMNS):
-        kind = 'decimal' if name == 'price' else 'string'
-        functions['Go' + name] = f'   {kind} none\n   How = ""\n   SetNull(none)\n   list.SetItem(1, "{name}", none)\n   list.SetFocus()\n   list.SetRow(1)\n   list.SetColumn({i + 1})\n'
-    for i, name in enumerate([*QUESTIONS, 'refused']):
-        for posted in 0, 1: functions[f'How{i}{posted}'] = f'   Heard = ""\n   How = "{name}"\n   IsPosted = {"true" if posted else "false"}\n'
-    functions['Clean'] = '   How = ""\n   if IsValid(news) then Close(news)\n   small.Checked = false\n   texts.SelectItem(1)\n   list.SetRow(1)\n   drop.SelectItem(1)\n   side.others.SelectItem(1)\n   rows.SetRow(1)\n   tabs.SelectTab(1)\n   tree.SelectItem(tree.FindItem(NodeRoot, 0))\n'
-    text = text.replace('   function string Told ()\n', '   function string Told ()\n' + ''.join(f'   function string {name} ()\n' for name in functions))
-    return text + ''.join(f'public function string {name} ()\n{body}   return ""\nend function\n' for name, body in functions.items())
 
 
-SIDE = '''global type side from Window
+def asking(name, kind):
+    return f'''global type {name} from Window
+   WindowType WindowType = {kind}
+   integer X = 2000
+   integer Width = 900
+   integer Height = 400
+end type
+type good from PushButton within {name}
+   boolean DefaultButton = true
+end type
+''' + event('good.Clicked', f'Close({name})')
+
+
+FILES = {
+    'main.srw': window(), 'question.srw': asking('question', 'WindowResponse'), 'news.srw': asking('news', 'WindowPopup'),
+    'side.srw': '''global type side from Window
    integer Width = 900
    integer Height = 1000
 end type
@@ -133,14 +152,8 @@ type others from TextList within side
    integer Height = 400
    string Items[] = {"one", "two", "three"}
 end type
-event other.Clicked ()
-   main.Hear("other")
-end event
-event others.SelChanged ()
-   main.Hear("others")
-end event
-'''
-BAR = '''global type bar from Menu
+''' + event('other.Clicked', 'main.Hear("other")') + event('others.SelChanged', 'main.Hear("others")'),
+    'bar.srm': '''global type bar from Menu
 end type
 type file from Menu within bar
    string Text = "File"
@@ -148,38 +161,20 @@ end type
 type save from Menu within file
    string Text = "Save~tCtrl+M"
 end type
-event save.Clicked ()
-   main.Hear("menu")
-end event
-'''
-FRAME = '''global type frame from Window
+''' + event('save.Clicked', 'main.Hear("menu")'),
+    'frame.srw': '''global type frame from Window
    WindowType WindowType = WindowFrame
    integer Width = 5600
    integer Height = 3000
 end type
-'''
-
-
-def asking(name, kind):
-    return f'''global type {name} from Window
-   string Title = "{name}"
-   WindowType WindowType = {kind}
-   integer X = 2000
-   integer Width = 900
-   integer Height = 400
-end type
-type good from PushButton within {name}
-   boolean DefaultButton = true
-end type
-event good.Clicked ()
-   Close({name})
-end event
-'''
+'''}
+OPENED = ['Open(side)\n   Open(main)', 'Open(frame)\n   OpenSheet(side, frame, 0, SheetOriginal)\n   OpenSheet(main, frame, 0, SheetOriginal)']
 
 
 class Person:
     def __init__(self, desk, dice, isSheet):
-        self.desk, self.dice, self.isSheet = desk, dice, isSheet
+        self.desk, self.dice = desk, dice
+        self.keys = {'menu': key('M', 'Control'), 'close': key('F4', 'Control' if isSheet else 'Alt')}
         desk.do('answer')
 
     def settle(self):
@@ -187,50 +182,57 @@ class Person:
         while quiet < 2:
             self.desk.do('serve', 'rest')
             quiet += 1
-            if self.desk.ask('where')[0].count('question.'):
+            if 'question.' in self.desk.ask('where')[0]:
                 self.desk.do(key('Return'))
                 quiet = 0
+
+    def way(self, pressed):
+        if pressed in self.keys: return [self.keys[pressed]]
+        if pressed in ('ready', 'never') and self.dice.random() < .7: return [key('Return' if pressed == 'ready' else 'Escape')]
+        letter, place = PRESSED[pressed][2:] if pressed in PRESSED else ('', ELSEWHERE[pressed])
+        if letter and self.dice.random() < .5: return ['letter ' + letter]
+        return self.dice.choice([[f'click {pressed} {place}'], [f'press {pressed} {place}', 'serve', 'rest', f'release {pressed} {place}']])
+
+    def wanted(self, field, how, isPosted, pressed, way):
+        """What is heard, in this order."""
+        isInList = field in COLUMNS
+        if way == [key('Escape')] and isInList: return []   # what was typed has gone
+        isLeft = pressed not in ('tabs', *self.keys) and way[0] not in (key('Return'), key('Escape')) or (field, pressed) == ('inner', 'tabs')
+        # Who stays there has confirmed what stands in a line by Enter, and in a list by whatever he does but for commands.
+        isConfirmed = pressed not in self.keys and (isInList or way == [key('Return')] and field not in ('left', 'text'))
+        if not isLeft and not isConfirmed: return [pressed]
+        heard = ['changed', 'noted', 'asked'] if how == 'response' and isPosted else ['changed', 'asked', 'noted']
+        isBack = how == 'back' and isLeft and not (isInList and (pressed == 'list' or not isPosted))   # a list that asks still has the keys
+        return heard if how == 'refused' or isBack else heard + [pressed]
 
     def press(self):
         """What is wrong then, or None."""
         dice, desk = self.dice, self.desk
-        field, pressed = dice.choice([*FIELDS, *COLUMNS]), dice.choice(list(PRESSED))
-        how, posted = dice.choice([*QUESTIONS, 'refused']), dice.randint(0, 1)
-        if pressed == 'drop' and how == 'window': how = 'response'   # which has the keys then
-        if how == 'refused' and field in FIELDS or how == 'column' and field in FIELDS: how = 'box'
-        _, letter, place = PRESSED[pressed]
-        place = place.format(70 if pressed == 'tabs' else 50 if pressed == 'rows' else dice.choice([24, 40]))
-        way = dice.choice([[f'click {pressed} {place}'], [f'press {pressed} {place}', 'serve', 'rest', f'release {pressed} {place}']])
-        if letter and dice.random() < .5: way = ['letter ' + letter]
-        if pressed == 'menu': way = [key('M', 'Control')]
-        if pressed == 'close': way = [key('F4', 'Control' if self.isSheet else 'Alt')]
-        if pressed in ('ready', 'never') and dice.random() < .7: way = [key('Return' if pressed == 'ready' else 'Escape')]
-        desk.do('wheel beside 1', 'serve')   # the next click is a first one
-        desk.ask('call Clean', 'call Go' + field)
+        field, pressed = dice.choice([*FIELDS, *COLUMNS]), dice.choice([*PRESSED, *ELSEWHERE, *self.keys])
+        how, isPosted = dice.choice(list(QUESTIONS)), dice.random() < .5
+        if how in ('column', 'refused') and field in FIELDS: how = 'box'
+        if how == 'kept' and pressed in ('drop', 'next', *ELSEWHERE) or (how, pressed) == ('window', 'drop'): how = 'response'   # it wouldn't have the keys
+        way = self.way(pressed)
+        desk.do('wheel beside 1', 'serve', 'clip ' + field)   # the next click is a first one
+        desk.ask('call Begin')
         self.settle()
-        before = desk.ask(f'call How{[*QUESTIONS, "refused"].index(how)}{posted}', 'where')[1]
+        desk.do('clip ' + 'posted ' * isPosted + how)
+        desk.ask('call Await')
         desk.do('type 2', *['serve'] * dice.randint(0, 1), *way)
         self.settle()
-        if pressed == 'drop' and desk.ask('where')[0].count('.drop '): desk.do(key('Down'), key('Return'), 'serve')   # its list is open
-        heard, boxes, now = desk.ask('call Told', 'boxes', 'where')
+        if pressed == 'drop' and '.drop ' in desk.ask('where')[0]: desk.do(key('Down'), key('Return'), 'serve')   # its list is open
+        told, boxes, now = desk.ask('call Told', 'boxes', 'where')
         if how == 'refused': desk.do(key('Escape'), 'serve')
-        isLeft = pressed not in ('tabs', 'menu', 'close') and way[0] not in (key('Return'), key('Escape'))
-        wanted = 'changed;' if how == 'refused' else 'changed;asked;noted;'
-        if how != 'refused' and (how != 'back' or not isLeft or field in COLUMNS and (pressed == 'list' or not posted)): wanted += pressed + ';'
-        if how == 'response' and posted: wanted = wanted.replace('asked;noted', 'noted;asked')
-        # Who stays in the field has confirmed what stands in a line by Enter, and in a list by whatever he does.
-        if pressed in ('menu', 'close') or not isLeft and (field in ('left', 'text') or field in FIELDS and way[0] != key('Return')): wanted = pressed + ';'
-        if way[0] == key('Escape') and field in COLUMNS: wanted = ''   # what was typed has gone
-        if pressed == 'next' and wanted.endswith('next;') and (how == 'window' or now.count('.next ')): heard += 'next;'
-        if pressed == 'list': heard, wanted = sorted(heard.split(';')), sorted(wanted.split(';'))
-        if heard == wanted: return None
-        return f'{field} asks {"posted " * posted}{how}, {" ".join(way)}: {heard} {boxes} {before} -> {now}'
+        heard, wanted = told.split(';')[:-1], self.wanted(field, how, isPosted, pressed, way)
+        if pressed == 'next' and pressed in wanted and (how == 'window' or '.next ' in now): heard.append(pressed)
+        isSoon = pressed == 'list' or (field, pressed) == ('inner', 'tabs')   # it may come before what was posted
+        if (sorted(heard) == sorted(wanted) if isSoon else heard == wanted): return None
+        return f'{field} asks {"posted " * isPosted}{how}, {" ".join(way)}: {heard}, not {wanted}; {boxes} {now}'
 
 
 def faults(program, seed, count):
-    opens = ['Open(frame)', 'OpenSheet(side, frame, 0, SheetOriginal)', 'OpenSheet(main, frame, 0, SheetOriginal)'] if seed % 2 else ['Open(side)', 'Open(main)']
-    opens += ['main.Move(0, 0)', 'side.Move(4250, 0)']
-    files = {'test.sra': 'global type test from Application\nend type\nevent Open ()\n   ' + '\n   '.join(opens) + '\nend event\n', 'frame.srw': FRAME, 'bar.srm': BAR, 'side.srw': SIDE, 'main.srw': window(), 'question.srw': asking('question', 'WindowResponse'), 'news.srw': asking('news', 'WindowPopup')}
+    opened = event('Open', OPENED[seed % 2] + '\n   main.Move(0, 0)\n   side.Move(4250, 0)')
+    files = {'test.sra': 'global type test from Application\nend type\n' + opened, **FILES}
     return play(program, files, count, lambda desk: Person(desk, random.Random(seed), seed % 2).press)
 
 

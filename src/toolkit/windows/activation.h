@@ -18,6 +18,7 @@ class Leaving {
 public:
     explicit Leaving(HWND next);
     bool isRefused() const;
+    bool hasKeysAgain() const;   // some fields always have them
 
 private:
     HWND left_;

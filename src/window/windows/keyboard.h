@@ -35,7 +35,6 @@ int32_t FN_WndHasDefaultButton(HWND window);
 // The one that Enter or Escape presses (default_button.cpp): if possible one that is seen. 0 for none.
 HWND buttonFor(const FN_CTLDATA& window, uintptr_t key);
 void FN_ButtonFocused(HWND button);
-void FN_ButtonPress(HWND button);   // when all has been done that scripts have posted
 // When the keyboard has gone from a push button, or other buttons are seen. A button that has lost it to another window is still the one that
 // Enter presses.
 void showDefaultButton(HWND window, HWND focus);
