@@ -107,7 +107,8 @@ void retrieveChild(Presentation& presentation, const Held& child, bool mayFail) 
 void tellUnread(Presentation& presentation) {
     // DbError isn't to come upon the question of a script.
     if (markWithinScript(presentation.session))
-        return after_scripts::post(presentation.session, presentation.view.window, unread_message);
+        return after_scripts::post(presentation.session, presentation.view.window, unread_message,
+                                   presentation.session->depth_count - 1);
     const Held unread = std::exchange(presentation.view.unread, {});
     if (!unread) return;
     const DatabaseState& state = databaseState(*unread);

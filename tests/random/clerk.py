@@ -355,6 +355,7 @@ class Clerk:
     def reading(self):
         """Colleagues change something, and a timer reads the lists again; or it does something else to their rows."""
         if self.dice.random() < .1: return ['meanwhile ' + self.dice.choice(['ReadAgain', *self.OTHER_WORK])]
+        if self.dice.random() < .1: return ['timer HideAndAsk', key('Escape')]
         if self.dice.random() < .4: return ['timer ' + self.dice.choice(self.OTHER_WORK) for _ in range(self.dice.choice([1, 1, 2]))]
         away, back = self.dice.choice([([], []), ([], []), ([], []), (['leave'], ['return'])])
         return [*away, *[self.dice.choice(['timer Hire', *self.COLLEAGUES, *self.window.others, *self.window.others]) for _ in range(self.dice.choice([0, 1, 1, 2]))], 'timer ReadAgain', *back]

@@ -123,7 +123,7 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
     }
     const bool isNowhere = !row && !beginsAnew && kept.choice == View::Choice::chosen;
     view.choice = isNowhere ? View::Choice::gone : kept.choice;
-    view.repaint();
+    InvalidateRect(view.window, nullptr, 0);   // the list is following its rows, or will
     return row;
 }
 

@@ -130,8 +130,10 @@ void followRows(Presentation& presentation) {
     if (followRichText(presentation)) return;
     if (view.choice == View::Choice::open && chooseField(presentation)) InvalidateRect(view.window, nullptr, 0);
     // A script that deletes what is selected, row by row, or brings all rows anew, may show a box or yield in between.
-    if (view.kept || (view.selectedGoneWithin && waitsOf(presentation) > *view.selectedGoneWithin))
-        after_scripts::post(presentation.session, view.window, rows_changed_message);
+    const int32_t waits = waitsOf(presentation),
+                  within = view.kept ? view.kept->waits : view.selectedGoneWithin.value_or(waits);
+    if (within < waits)
+        after_scripts::post(presentation.session, view.window, rows_changed_message, within);
     else if (view.selectCurrentInstead())
         InvalidateRect(view.window, nullptr, 0);
     updateBars(presentation);

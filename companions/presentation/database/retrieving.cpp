@@ -269,7 +269,7 @@ int64_t retrieve(Presentation& presentation, std::span<OB_DATA_NODE* const> cell
 
 void readLater(Presentation& presentation, const Presentation& asking, std::function<void()> read) {
     databaseState(presentation).later = std::move(read);
-    after_scripts::post(presentation.session, asking.view.window, retrieve_message);
+    after_scripts::post(presentation.session, asking.view.window, retrieve_message, waitsOf(presentation));
 }
 
 void retrieveLater(Presentation& presentation) {
@@ -279,7 +279,7 @@ void retrieveLater(Presentation& presentation) {
         if (!later) continue;
         const Rows& rows = *each->rows;
         if (listOfScript(*each) || rows.changedCount() || rows.count(Buffer::deleted))   // not what it has written
-            after_scripts::post(each->session, presentation.view.window, retrieve_message);
+            after_scripts::post(each->session, presentation.view.window, retrieve_message, waitsOf(*each));
         else
             std::exchange(later, nullptr)();
     }

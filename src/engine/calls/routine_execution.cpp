@@ -127,6 +127,7 @@ int32_t calls::runFunction(obThis* session, ob_obinst* instance, const char* nam
 }
 
 void rt_hit_level_0(obThis* session) {
+    after_scripts::hasEnded(session);
     // A script that waits has its own reading and objects, and isn't to get the error of a timer.
     if (const ob_depth_mark* mark = markWithinScript(session)) {
         rtdb_end_reading(session, mark->begun);
@@ -134,7 +135,6 @@ void rt_hit_level_0(obThis* session) {
         return;
     }
     distant_changes::send(session);
-    after_scripts::hasEnded(session);
     rtdb_end_reading(session);
     if (session->exception) {
         if (session->halt) {

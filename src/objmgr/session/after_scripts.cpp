@@ -1,7 +1,6 @@
 #include "objmgr/session/after_scripts.h"
 
 #include <algorithm>
-#include <utility>
 #include <vector>
 
 #include "objmgr/session/session_parts.h"
@@ -9,15 +8,23 @@
 
 namespace {
 
+struct WaitingMessage {
+    HWND window;
+    uint32_t number;
+    int32_t waits;
+
+    bool operator==(const WaitingMessage&) const = default;
+};
+
 struct Waiting {
-    std::vector<std::pair<HWND, uint32_t>> messages;
+    std::vector<WaitingMessage> messages;
 };
 
 }   // namespace
 
-void after_scripts::post(obThis* session, HWND window, uint32_t message) {
+void after_scripts::post(obThis* session, HWND window, uint32_t message, int32_t waits) {
     auto& messages = partOf<Waiting>(session).messages;
-    const std::pair wanted(window, message);
+    const WaitingMessage wanted{window, message, waits};
     if (std::ranges::find(messages, wanted) != messages.end()) return;
     withinMemory(false, [&] {
         messages.push_back(wanted);
@@ -26,6 +33,9 @@ void after_scripts::post(obThis* session, HWND window, uint32_t message) {
 }
 
 void after_scripts::hasEnded(obThis* session) {
-    for (const auto& [window, message] : std::exchange(partOf<Waiting>(session).messages, {}))
-        PostMessageA(window, message, platform::isUnprompted(), 0);
+    std::erase_if(partOf<Waiting>(session).messages, [&](const WaitingMessage& each) {
+        if (each.waits < session->depth_count) return false;
+        PostMessageA(each.window, each.number, platform::isUnprompted(), 0);
+        return true;
+    });
 }

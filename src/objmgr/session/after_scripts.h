@@ -1,5 +1,4 @@
-// Messages for the end of the outermost script. One that is posted comes earlier, when the script shows a box or yields. While it waits for a
-// response window, the scripts there count as outermost: whoever gets a message too early for that asks for another.
+// Messages for the end of a script. One that is posted comes earlier, when the script shows a box, opens a response window or yields.
 
 #pragma once
 
@@ -8,8 +7,8 @@
 
 namespace after_scripts {
 
-// A script runs, and waits now. For each window the same message comes once.
-KZ_API void post(obThis* session, HWND window, uint32_t message);
-void hasEnded(obThis* session);   // the outermost one
+// Comes once, when a script ends that runs within at most so many waits of others (`depth_count`). For each window the same message comes once.
+KZ_API void post(obThis* session, HWND window, uint32_t message, int32_t waits);
+void hasEnded(obThis* session);   // the outermost one, or the outermost of those that run while another one waits
 
 }   // namespace after_scripts

@@ -186,6 +186,7 @@ public:
    function string Lead ()
    function string HideOne ()
    function string HideAll ()
+   function string HideAndAsk ()
    function boolean Takes ()
    function string Take ()
    function string Discard ()
@@ -517,15 +518,36 @@ public function string HideOne ()
 end function
 public function string HideAll ()
    string before
-   before = Shown(a.Describe("filter.by"))
-   if before = "<null>" then before = ""
-   if before <> "" then Hear("taken")      // it also keeps back what has come since
-   Hear("worked|a")
-   a.SetFilter("id < -1000000")
-   a.Filter()
+   before = Hide(a, "id < -1000000")
    a.SetFilter(before)
    a.Filter()
    return ""
+end function
+// They come again when a question is answered.
+public function string HideAndAsk ()
+   string before[2]
+   before[1] = Hide(a, "id <> " + Current(a))
+   before[2] = Hide(b, "id <> " + Current(b))
+   Ask()
+   b.SetFilter(before[2])
+   b.Filter()
+   a.SetFilter(before[1])      // the last one, where the lists share their rows
+   a.Filter()
+   return ""
+end function
+private function string Current (Rowscape list)
+   if list.GetRow() = 0 then return "0"
+   return String(list.GetItemNumber(list.GetRow(), "id"))
+end function
+private function string Hide (Rowscape list, string filter)
+   string before
+   before = Shown(list.Describe("filter.by"))
+   if before = "<null>" then before = ""
+   if before <> "" then Hear("taken")      // it also keeps back what has come since
+   Hear("worked|" + ClassName(list))
+   list.SetFilter(filter)
+   list.Filter()
+   return before
 end function
 // Not one that stands there twice: it was typed in while a colleague has given it another key.
 public function boolean Takes ()
