@@ -42,6 +42,9 @@ enum Request : uint32_t {
     last_request = 1360,
 };
 
+// What its windows post to themselves. Scripts don't hear of it: some of these messages wait for the end of a script.
+inline constexpr uint32_t first_own_message = 0x0B00, last_own_message = 0x0B0F;
+
 using NotifyFunction = intptr_t(HWND window, uint32_t message, uintptr_t word, HWND control, void* session);
 
 // name, result, parameters

@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/presentation_engine.h"
 #include "expressions/expression.h"
 #include "rows/rows.h"
 #include "toolkit/drawing.h"
@@ -20,7 +21,8 @@ struct Presentation;
 struct KeptRow;   // control/kept_places.h
 struct KeptPlace;
 
-inline constexpr uint32_t rows_changed_message = 0x0B00;   // to the window, once for all changes until it gets it
+// To the window, once for all changes until it gets it.
+inline constexpr uint32_t rows_changed_message = presentation_engine::first_own_message;
 inline constexpr uint32_t unread_message = rows_changed_message + 5;     // to the window: `unread` is to be told
 inline constexpr uint32_t retrieve_message = rows_changed_message + 6;   // what has waited for a script
 

@@ -154,7 +154,11 @@ CONTROL_PROCEDURE(FN_RowscapeWnd) {
     case presentation_engine::escape:
         if (SendMessageA(GetParent(window), WM_KEYDOWN, VK_ESCAPE, 0)) return 0;
         break;
-    default: break;
+    default:
+        if (message.number >= presentation_engine::first_own_message &&
+            message.number <= presentation_engine::last_own_message)
+            return message.toControl();
+        break;
     }
     return answerUsual(message, tokenOfEngine);
 }
