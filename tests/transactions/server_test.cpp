@@ -61,11 +61,10 @@ public function string Sell (string first, string second, long owner, string dee
       soldout told
       told = create soldout
       throw told
-   when "wait"
-      log = "it waits"
+   when "it waits", "it waits again"
       ErrorLogging logging
       GetService("ErrorLogging", logging)
-      logging.LogReport(log)
+      logging.LogReport(deed)
       Sleep(30)
    when "sell more", "sell and fail"
       server.CreateInstance(other, "Sales/Till")
@@ -224,12 +223,25 @@ TEST_F(ServerTransactions, MayEndInParts) {
         << server.log();
 }
 
+// The client's own transaction, too: what it calls afterwards belongs to none.
 TEST_F(ServerTransactions, EndWithTheServer) {
-    std::thread client([&] { run("return Sell(c, 1, \"wait\")"); });
-    EXPECT_TRUE(server.logs("it waits"));
-    kill(server.worker(), SIGKILL);
-    client.join();
-    EXPECT_EQ(items(), "0 0");
+    const struct {
+        const char *begin, *deed, *items;
+    } cases[] = {{"", "it waits", "1 1"}, {"current.BeginTransaction()\n ", "it waits again", "2 2"}};
+    for (const auto& one : cases) {
+        std::string later;
+        std::thread client([&] {
+            later = run(std::string(one.begin) + "Sell(c, 1, \"" + one.deed +
+                        "\")\n current.CommitTransaction(1)\n server.DisconnectRemote()\n"
+                        " while server.ConnectToRemote() <> 0\n  Sleep(0.1)\n end while\n"
+                        " server.CreateInstance(free, \"Sales/FreeTill\")\n return Sell(free, 1, \"\")");
+        });
+        EXPECT_TRUE(server.logs(one.deed));
+        kill(server.worker(), SIGKILL);
+        client.join();
+        EXPECT_EQ(later, "00false") << one.begin;
+        EXPECT_EQ(items(), one.items) << one.begin;
+    }
 }
 
 // Who isn't logged in can't begin any. Those of clients that do nothing with them give way to others.

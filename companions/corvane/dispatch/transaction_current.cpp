@@ -51,7 +51,7 @@ void begin(CorvStream* stream, const Caller& caller) {
 
 void end(CorvStream* stream, const Caller& caller, bool commits, bool reportsHeuristics) {
     if (!caller.isOwner()) {
-        stream->status = corv_no_permission;
+        stream->status = corv_bad_inv_order;   // only then the caller stays in it
         return;
     }
     switch (open_transactions::end(caller.number, commits, caller.uses())) {

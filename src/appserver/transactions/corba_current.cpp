@@ -106,15 +106,14 @@ void call(const Current& current, const char* operation) {
     call.finish({EXCEPTION(NoTransaction), EXCEPTION(SubtransactionsUnavailable)});
 }
 
-// After these calls the thread has no transaction any more, unless the server has refused, or nobody knows whether it was reached.
+// After these calls the thread has no transaction any more, whatever has become of it: one that the server hasn't heard the end of is ended
+// by time. Only a component still works in the one that it was called in, which it can't end.
 template <class Call>
 void endWith(Call call) {
     try {
         call();
     } catch (const CORBA::Exception& exception) {
-        if (exception.code == corv_user_exception || exception.code == corv_transaction_rolledback ||
-            exception.code == corv_unknown)
-            setOfThread({});
+        if (exception.code != corv_bad_inv_order) setOfThread({});
         throw;
     }
     setOfThread({});
