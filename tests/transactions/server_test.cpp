@@ -195,6 +195,11 @@ TEST_F(ServerTransactions, AreBegunByClients) {
          " s += Sell(free, 1, \"\") + String(current.RollbackTransaction())\n"
          " return s + String(current.ResumeTransaction(handle))",
          "1200false-1000true0-1", "3 3"},
+        // A connection tells where its server is.
+        {"string s\n s = String(current.Init(server)) + String(current.BeginTransaction()) + Sell(free, 1, \"\")\n"
+         " s += String(current.RollbackTransaction())\n server.DisconnectRemote()\n"
+         " return s + String(current.Init(server))",
+         "0true00true0-2", "3 3"},
         // Time ends what nobody does.
         {"current.SetTimeout(1)\n current.BeginTransaction()\n Sell(free, 1, \"\")\n Sleep(4)\n"
          " return String(current.GetStatus()) + Sell(free, 1, \"\") + String(current.CommitTransaction(1))",

@@ -78,6 +78,10 @@ public:
 
     ob_session_object* getSession() override { return own_; }
     CorvClientSession* getClientSession() override { return clientSession_; }
+    std::string location() override {
+        const char* given = setting(property_location);
+        return connected_ && given ? locationOf(given) : "";
+    }
     void sessionEnds(CorvClientSession* session) override {
         if (clientSession_ == session) clientSession_ = nullptr;
     }

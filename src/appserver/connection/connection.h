@@ -5,6 +5,8 @@
 
 #pragma once
 
+#include <string>
+
 #include "appserver/client_library/stream.h"
 #include "appserver/session_link.h"
 #include "distrib/connections/dkz_connection.h"
@@ -14,6 +16,7 @@ struct CorvClientSession;
 struct CorvConnection : IDkzConnection {
     virtual ob_session_object* getSession() = 0;
     virtual CorvClientSession* getClientSession() = 0;   // null while it isn't connected
+    virtual std::string location() = 0;                  // of the server; empty while it isn't connected
     virtual void sessionEnds(CorvClientSession* session) = 0;
     virtual HRESULT executeRequest(ob_request* request) = 0;
     // A call has ended with that error. The script's event Error may give a result in its place; else the exception is thrown in the

@@ -12,10 +12,11 @@
 #include <string>
 
 #include "appserver/client_library/stub_call.h"
+#include "appserver/connection/connection.h"
 #include "appserver/transactions/hosting_server.h"
 #include "appserver/transactions/transaction_number.h"
 #include "class_fields.h"
-#include "objmgr/classes/ancestry.h"
+#include "distrib/connections/script_objects.h"
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
@@ -167,10 +168,11 @@ int32_t find(const std::string* url, Reference& out) {
     return codeOf({}, narrow) || !out ? init_not_transactional : init_done;
 }
 
-bool isConnection(obThis* session, ob_obinst* instance) {
-    OB_GROUP* group = nullptr;
-    const ob_class_hndl type = ob_get_obinst_class_and_group(session, instance, &group);
-    return ob_get_ancestor_system_class(session, &group, type) == system_classes::Connection::class_code;
+// Where the server of a script's `Connection` is; nowhere without one. False for other objects.
+bool placeOf(obThis* session, ob_obinst* instance, std::string& out) {
+    const auto connection = script_objects::nativeOf(session, instance).connection;
+    if (auto* toServer = dynamic_cast<CorvConnection*>(connection.get())) out = toServer->location();
+    return static_cast<bool>(connection);
 }
 
 int32_t keep(obThis* session, ob_obinst* called, Reference object) {
@@ -206,10 +208,10 @@ SYSTEM_FUNCTION(fnCORBACurrentInit) {
         if (!argument || argument->isNull() || argument->isArray()) return 0;
         if (argument->type == type_string)
             url = bytesOf(session, argument);
-        else if (argument->isClassType() && argument->instance && isConnection(session, argument->instance))
-            return giveInteger(session, init_not_possible);   // it doesn't tell where its server is
-        else
+        else if (!argument->isClassType() || !placeOf(session, argument->instance, url))
             return 0;
+        else if (url.empty())
+            return giveInteger(session, init_not_possible);
     } else if (KZROI_TxnServerWhich() != corvane_server) {
         return giveInteger(session, init_not_possible);
     }
