@@ -42,6 +42,10 @@ TEST_F(Recordsets, GoOutAndComeBack) {
          "other.CreateFrom(result)\n return String(other.GetItemNumber(3, 1) + 1) + other.GetItemString(3, 2)",
          "4new"},
         {"other.CreateFrom(result)\n " + readBack, expected},
+        {"store.ImportString(\"4000000000\")\n store.GenerateResultSet(rows)\n"   // more than a long has
+         "text = String(result.SetResultSet(rows)) + \" \"\n other.CreateFrom(result)\n"
+         "return text + String(other.GetItemNumber(3, 1)) + \" \" + String(other.GetItemNumber(1, 1))",
+         "1 4000000000 1"},
         {"RecordSetResult second\n second = create RecordSetResult\n text = String(second.SetRecordSet(recordset))\n"
          "destroy result\n other.CreateFrom(second)\n if text <> \"1\" then return text\n " +
              readBack,

@@ -1,6 +1,7 @@
 #include "rows/result_set.h"
 
 #include <new>
+#include <utility>
 
 #include "conversion.h"
 #include "foundation/memory/skzheap.h"
@@ -25,14 +26,14 @@ Type typeOf(uint16_t scriptType) {
     return type == Type::truth ? Type::whole : type;
 }
 
-// Numbers cross as doubles, which have no room for the last digits of long ids. A decimal has it for 18, and a text for all.
+// Whole numbers of scripts have 32 bits. A decimal has room for 18 digits, and a text for all.
 Type typeInSet(const Rows& rows, uint32_t column, const std::vector<Place>& places) {
     Type type = rows.columns()[column - 1].type;
     if (type != Type::whole) return type;
     std::string memory;
     for (const Place place : places) {
         const Value value = rows.item(place, column);
-        if (value.isNull || isKeptByDouble(value.whole)) continue;
+        if (value.isNull || std::in_range<int32_t>(value.whole)) continue;
         if (!converted(value, Type::decimal, memory)) return Type::text;
         type = Type::decimal;
     }
