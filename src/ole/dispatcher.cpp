@@ -206,6 +206,7 @@ KZROIDISPATCHER::Outcome KZROIDISPATCHER::invokeAs(std::span<const Form> forms, 
                                                    VARIANT* result, HRESULT* failure) {
     static constexpr DISPID new_value = DISPID_PROPERTYPUT;
     *failure = DISP_E_MEMBERNOTFOUND;
+    int32_t failures = 0;
     for (size_t i = 0; i < forms.size();) {
         const Form& form = forms[i];
         const bool isPut = form.flags & (DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF);
@@ -216,7 +217,8 @@ KZROIDISPATCHER::Outcome KZROIDISPATCHER::invokeAs(std::span<const Form> forms, 
         const HRESULT done = invoke(member, form.flags, arguments, form.wantsResult ? result : nullptr, &error);
         if (done >= 0) return Outcome::done;
         if (done == DISP_E_EXCEPTION) {
-            const ErrorAction action = fireExternalException(session_, listener(), error, forms[0].wantsResult);
+            const ErrorAction action =
+                fireExternalException(session_, listener(), error, forms[0].wantsResult, failures);
             for (const BSTR text : {error.source, error.description, error.helpFile}) SysFreeString(text);
             becomeCurrent();
             if (action == ErrorAction::retry) continue;
@@ -326,10 +328,11 @@ int32_t KZROIDISPATCHER::setProperty(const MemberUse& use) {
     return outcome == Outcome::failed ? codeFor(failure, put_bad_type, put_bad_count, put_failed) : int32_t{done};
 }
 
-KZROIDISPATCHER::Report KZROIDISPATCHER::reportError(int32_t number, const char* name, bool wantsValue) {
+KZROIDISPATCHER::Report KZROIDISPATCHER::reportError(int32_t number, const char* name, bool wantsValue,
+                                                     int32_t& failures) {
     RT_ERROR_STRUCT* error = _rt_build_error_struct(session_, number, name);
     if (!error) return Report::failed;
-    const ErrorAction action = fireErrorEvent(session_, listener(), *error, wantsValue);
+    const ErrorAction action = fireErrorEvent(session_, listener(), *error, wantsValue, failures);
     if (action == ErrorAction::fail) rt_error_using_struct(session_, error, "OLERuntimeError");
     rt_free_error_struct(session_, error);
     return action == ErrorAction::fail ? Report::failed : action == ErrorAction::retry ? Report::retry : Report::goOn;

@@ -67,7 +67,7 @@ public:
     int32_t setProperty(const ole::MemberUse& use);
     // Raises the error for a call that has failed, unless the script's event Error wants something else.
     enum class Report { goOn, failed, retry };
-    Report reportError(int32_t number, const char* name, bool wantsValue);
+    Report reportError(int32_t number, const char* name, bool wantsValue, int32_t& failures);
 
     // ----
 

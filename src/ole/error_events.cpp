@@ -26,17 +26,19 @@ std::string textOr(BSTR text, uint32_t usual) {
 
 }   // namespace
 
-ErrorAction ole::fireErrorEvent(obThis* session, ob_obinst* instance, const RT_ERROR_STRUCT& error, bool wantsValue) {
-    ErrorEvent event(session);
+ErrorAction ole::fireErrorEvent(obThis* session, ob_obinst* instance, const RT_ERROR_STRUCT& error, bool wantsValue,
+                                int32_t& failures) {
+    ErrorEvent event(session, &failures);
     event.add(static_cast<uint16_t>(error.number));
     for (const char* text : {error.text, error.window, error.object, error.event}) event.add(text);
     event.add(static_cast<uint16_t>(error.line));
     return run(session, event, instance, "error", wantsValue);
 }
 
-ErrorAction ole::fireExternalException(obThis* session, ob_obinst* instance, const EXCEPINFO& error, bool wantsValue) {
+ErrorAction ole::fireExternalException(obThis* session, ob_obinst* instance, const EXCEPINFO& error, bool wantsValue,
+                                       int32_t& failures) {
     constexpr uint32_t text_without_source = 8089, text_without_description = 8088;
-    ErrorEvent event(session);
+    ErrorEvent event(session, &failures);
     event.addLong(static_cast<uint16_t>(error.result));
     event.addLong(error.code);
     event.add(textOr(error.source, text_without_source).c_str());

@@ -112,9 +112,10 @@ int32_t useMember(obThis* session, int32_t (KZROIDISPATCHER::*call)(const Member
     }
     const bool wasThrowing = session->exception;
     if (!wantsValue) ot_no_return_val(session);
+    int32_t failures = 0;
     while (const int32_t code = (*dispatcher.*call)(use)) {
         if (session->exception && !wasThrowing) return 0;   // an event of the object has thrown it
-        switch (dispatcher->reportError(errors.forCode(code), use.name, wantsValue)) {
+        switch (dispatcher->reportError(errors.forCode(code), use.name, wantsValue, failures)) {
         case KZROIDISPATCHER::Report::goOn: return 1;
         case KZROIDISPATCHER::Report::failed: return 0;
         case KZROIDISPATCHER::Report::retry: break;

@@ -322,6 +322,12 @@ false
    visit(server, port, "clerk")
    server.CreateInstance(thing)
    server.Wanted = ErrorRetry
+   try
+      thing.Share(0)
+   catch (RuntimeError e)
+      print(String(server.Failures) + " " + Left(e.Text, 14))
+   end try
+   server.Failures = 0
    server.GivesUpAt = %d
    print("waits")
    try
@@ -336,8 +342,8 @@ false
         each.wait_for('waits')
     server.process.kill()
     server.process.wait()
-    trying[0].end('waits\n3 false\n')
-    trying[1].end('waits\nThis connection object is not connected to a server.\n')
+    trying[0].end('100 Divide by zero\nwaits\n3 false\n')
+    trying[1].end('100 Divide by zero\nwaits\nThis connection object is not connected to a server.\n')
     server = serve(port)
     waiting.end('''waits
 event 55

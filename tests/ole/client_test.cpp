@@ -160,6 +160,9 @@ TEST_F(Automation, EventsDecideWhatFollowsAnError) {
     EXPECT_EQ(run("sample.Book()\nreturn String(sample.Booked)", "",
                   exceptionEvent("if this.Booked < 3 then action = ErrorRetry else action = ErrorIgnore")),
               "3");
+    EXPECT_EQ(run("try\n sample.Book()\ncatch (RuntimeError e)\n return String(sample.Booked)\nend try\nreturn \"\"",
+                  "", exceptionEvent("action = ErrorRetry")),
+              "100");
     EXPECT_EQ(run("sample.Book()\nif IsValid(sample) then return \"valid\"\nreturn \"gone\"", "",
                   exceptionEvent("action = ErrorIgnore\ndestroy this")),
               "gone");

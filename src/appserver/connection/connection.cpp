@@ -87,7 +87,7 @@ public:
     }
     void useSession(CorvClientSession* session) { clientSession_ = session; }
     HRESULT executeRequest(ob_request* request) override;
-    HRESULT raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t* again, OB_DATA_NODE* result, int32_t raise,
+    HRESULT raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t& failures, OB_DATA_NODE* result, int32_t raise,
                             ob_obinst* exception) override;
 
 private:
@@ -245,13 +245,12 @@ HRESULT Connection::executeRequest(ob_request* request) {
     return call->isTwoWay ? session_calls::reply(own_, request->getSequenceNumber()) : result;
 }
 
-HRESULT Connection::raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t* again, OB_DATA_NODE* result, int32_t raise,
+HRESULT Connection::raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t& failures, OB_DATA_NODE* result, int32_t raise,
                                     ob_obinst* exception) {
     obThis* session = own_->getSession();
     const platform::Counted<IUnknown> kept(this);   // the event may end the last of its objects
     const HeldObject held(session, exception), instance(session, scriptInstance(session));
-    *again = 0;
-    ErrorEvent event(session);
+    ErrorEvent event(session, &failures);
     event.add(static_cast<uint16_t>(error->number));
     event.add(error->text);
     for (int32_t names = instance ? 2 : 3; names > 0; --names)
@@ -266,10 +265,7 @@ HRESULT Connection::raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t* again, OB_D
             raise = 0;
             if (result) *result = null_any;
             break;
-        case ErrorAction::retry:
-            raise = 0;
-            *again = 1;
-            break;
+        case ErrorAction::retry: return ob_retry;
         case ErrorAction::substitute:
             raise = 0;
             if (result) event.giveValue(result);

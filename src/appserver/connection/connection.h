@@ -20,8 +20,8 @@ struct CorvConnection : IDkzConnection {
     virtual void sessionEnds(CorvClientSession* session) = 0;
     virtual HRESULT executeRequest(ob_request* request) = 0;
     // A call has ended with that error. The script's event Error may give a result in its place; else the exception is thrown in the
-    // session. *again becomes 1 when the script wants the call to be made once more.
-    virtual HRESULT raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t* again, OB_DATA_NODE* result, int32_t raise,
+    // session. The result is `ob_retry` when the script wants the call to be made once more; the caller counts how often that has failed.
+    virtual HRESULT raiseErrorEvent(RT_ERROR_STRUCT* error, int32_t& failures, OB_DATA_NODE* result, int32_t raise,
                                     ob_obinst* exception) = 0;
 
 protected:

@@ -83,8 +83,8 @@ private:
 void writeError(CorvStream* stream, const RT_ERROR_STRUCT& error);
 HRESULT writeException(const ValueContext& context, const char* package, ob_obinst* exception, int32_t* isRuntimeError);
 // Reads what a call has ended with, and raises it. The script's event Error may give a *result in its place, or want the call to be made
-// again: `ob_retry`.
-HRESULT raiseReceived(const ValueContext& context, CorvConnection* connection, OB_DATA_NODE* result);
+// again: `ob_retry`. The caller counts how often that has failed.
+HRESULT raiseReceived(const ValueContext& context, CorvConnection* connection, int32_t& failures, OB_DATA_NODE* result);
 
 bool isOutOnly(OB_GROUP* group, const OB_PROTO_ARG& argument);   // by reference, and its value isn't sent
 

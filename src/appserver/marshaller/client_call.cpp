@@ -103,6 +103,7 @@ private:
 
     CorvObjectRef* target_ = nullptr;
     OB_RUNTIME_CLASS* type_ = nullptr;
+    int32_t failures_ = 0;
     OB_GROUP* group_ = nullptr;   // in which the types of the routine count
     const OB_PROTO_ARG* formals_ = nullptr;
     Place place_ = {nullptr, type_void};   // of the result
@@ -249,7 +250,7 @@ HRESULT ClientCall::read() {
     CorvConnection* connection = nullptr;
     link_->getConnection(&connection);
     OB_DATA_NODE given = null_any;
-    const HRESULT result = raiseReceived(context(), connection, &given);
+    const HRESULT result = raiseReceived(context(), connection, failures_, &given);
     if (result == ob_retry) {
         const HRESULT written = write();   // the arguments are still there
         return written < 0 ? written : result;

@@ -147,7 +147,8 @@ HRESULT writeException(const ValueContext& context, const char* package, ob_obin
     return S_OK;
 }
 
-HRESULT raiseReceived(const ValueContext& context, CorvConnection* connection, OB_DATA_NODE* result) {
+HRESULT raiseReceived(const ValueContext& context, CorvConnection* connection, int32_t& failures,
+                      OB_DATA_NODE* result) {
     obThis* session = context.session;
     CorvStream* stream = context.stream;
     const int32_t status = std::exchange(stream->status, corv_ok);
@@ -181,9 +182,7 @@ HRESULT raiseReceived(const ValueContext& context, CorvConnection* connection, O
     if (!exception) return E_FAIL;
     if (connection) {
         const HeldObject held(session, exception);
-        int32_t again = 0;
-        const HRESULT raised = connection->raiseErrorEvent(error.get(), &again, result, 1, exception);
-        return again ? ob_retry : raised;
+        return connection->raiseErrorEvent(error.get(), failures, result, 1, exception);
     }
     makePending(session, exception);
     return S_OK;

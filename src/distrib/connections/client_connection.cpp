@@ -66,7 +66,7 @@ public:
         return *out ? S_OK : E_NOINTERFACE;   // not counted
     }
 
-    HRESULT HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE* result, int32_t raise) override;
+    HRESULT HandleError(HRESULT code, int32_t* failures, OB_DATA_NODE* result, int32_t raise) override;
 
     // A script that catches the error of a call finds the server's objects gone. The event about the loss comes between scripts.
     HRESULT EndCall() override {
@@ -205,11 +205,10 @@ private:
     template <class Work>
     HRESULT repeat(Work work) {
         const platform::Counted<IUnknown> kept(this);   // the event may close the connection
-        for (;;) {
-            int32_t retry = 0;
+        for (int32_t failures = 0;;) {
             HRESULT result = work();
-            if (result < 0) result = HandleError(result, &retry, nullptr, 0);
-            if (!retry) return result;
+            if (result < 0) result = HandleError(result, &failures, nullptr, 0);
+            if (result != ob_retry) return result;
         }
     }
     template <class Check, class Write, class Read>
@@ -255,12 +254,12 @@ void ClientConnection::onSilence() {
     transport_->ConnectionLost();   // ends all waits
 }
 
-HRESULT ClientConnection::HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE* result, int32_t raise) {
+HRESULT ClientConnection::HandleError(HRESULT code, int32_t* failures, OB_DATA_NODE* result, int32_t raise) {
     obThis* session = runtime();
     LastError error(transport_.get());
     if (error.number == static_cast<int16_t>(errorNumberOf(smi_shutting_down))) isRefused_ = true;
     const HeldObject instance(session, scriptInstance(session));
-    ErrorEvent event(session);
+    ErrorEvent event(session, failures);
     event.add(static_cast<uint16_t>(error.number));
     event.add(error.texts[0].c_str());
     for (const OB_SIMPLE_TYPE unknown : {type_string, type_string, type_unsignedinteger}) event.addUnknown(unknown);
@@ -271,10 +270,7 @@ HRESULT ClientConnection::HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE
         case ErrorAction::ignore:
             if (result) *result = null_any;
             return smi_error_ignored;
-        case ErrorAction::retry:
-            if (!retry) break;
-            *retry = 1;
-            return S_OK;
+        case ErrorAction::retry: return ob_retry;
         case ErrorAction::substitute:
             if (!result) return smi_error_ignored;
             event.giveValue(result);

@@ -12,8 +12,9 @@ struct DKZ_RemoteSession;
 
 struct DKZ_Connection : IDkzConnection {
     virtual void deleteThis(int32_t flags) = 0;
-    // Runs the script's event Error, which may have the call done again or give a value in its place. The result is the call's.
-    virtual HRESULT HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE* result /* or null */, int32_t raise) = 0;
+    // Runs the script's event Error, which may have the call done again (`ob_retry`) or give a value in its place. The result is the
+    // call's. The caller counts how often the call has failed; null when it can't be done again.
+    virtual HRESULT HandleError(HRESULT code, int32_t* failures, OB_DATA_NODE* result /* or null */, int32_t raise) = 0;
     virtual HRESULT SetDisconnectPending() = 0;   // by the last call that ends
     virtual HRESULT SetReleasePending() = 0;
     virtual HRESULT SendMessage(SMIMSG* message, int32_t replyWanted) = 0;
@@ -39,7 +40,7 @@ inline constexpr GUID IID_dkz_client_connection = {
 struct DKZ_RemoteSession : ob_session_link {
     virtual uint32_t GetSessionId() = 0;   // a running number; 0xFFFFFFFF while the local driver is used
     // The connection's, while there is one.
-    virtual HRESULT HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE* result, int32_t raise) = 0;
+    virtual HRESULT HandleError(HRESULT code, int32_t* failures, OB_DATA_NODE* result, int32_t raise) = 0;
 
 protected:
     ~DKZ_RemoteSession() = default;

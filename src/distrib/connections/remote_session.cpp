@@ -30,8 +30,8 @@ public:
     }
 
     uint32_t GetSessionId() override { return sessionId_; }
-    HRESULT HandleError(HRESULT code, int32_t* retry, OB_DATA_NODE* result, int32_t raise) override {
-        return owner_ ? owner_->HandleError(code, retry, result, raise) : code;
+    HRESULT HandleError(HRESULT code, int32_t* failures, OB_DATA_NODE* result, int32_t raise) override {
+        return owner_ ? owner_->HandleError(code, failures, result, raise) : code;
     }
     void* self() override { return this; }
     int32_t isBusy() override { return 0; }

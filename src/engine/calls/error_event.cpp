@@ -17,6 +17,7 @@ void ErrorEvent::add(const char* text) {
 }
 
 bool ErrorEvent::run(ob_obinst* instance, const char* name) {
+    if (failures_) ++*failures_;
     if (!instance) {
         for (int32_t i = 0; i < count_; ++i) ot_free_out_node(session_, &cells_[i]);
         return false;
@@ -32,6 +33,13 @@ bool ErrorEvent::run(ob_obinst* instance, const char* name) {
     if (status != call_done) return false;
     rtReturnValFree(session_);
     return true;
+}
+
+ErrorAction ErrorEvent::action() const {
+    constexpr int32_t most_tries = 100;
+    const auto wanted = static_cast<ErrorAction>(variables_[0].unsignedInteger);
+    const bool isLast = !failures_ || *failures_ >= most_tries;
+    return wanted == ErrorAction::retry && isLast ? ErrorAction::fail : wanted;
 }
 
 void ErrorEvent::giveValue(OB_DATA_NODE* result) {

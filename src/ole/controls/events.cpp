@@ -171,7 +171,7 @@ HRESULT fireError(KZROICONTROL& control, DISPPARAMS& parameters) {
     constexpr uint32_t without_number = static_cast<uint16_t>(DISPID_ERROREVENT);
     obThis* session = control.session;
     ErrorArguments given(parameters);
-    ErrorEvent event(session);
+    ErrorEvent event(session, nullptr);
     event.addLong(given.numberAt(code, without_number));
     event.addLong(given.numberAt(number, without_number));
     for (const uint32_t text : {source, description, help_file}) event.add(given.textAt(text).c_str());
