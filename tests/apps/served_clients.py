@@ -281,15 +281,10 @@ def deaths(port):
    try
       thing.Leave()
    catch (RuntimeError e)
-      print("halted")
+      print(String(e.Number) + " " + String(IsValid(thing)) + " " + String(server.ConnectToRemote()))
    end try
-   usleep(500000)
-   Yield()   // what has happened to the connection is told between scripts
-   print(String(IsValid(thing)))
 '''), port)
-    halting.end('''halted
-false
-''')
+    halting.end('55 false 0\n')
     killed = Program(client('killed' + port, '''
    visit(server, port, "clerk")
    server.CreateInstance(thing)

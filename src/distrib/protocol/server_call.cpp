@@ -13,6 +13,7 @@
 #include "distrib/protocol/items.h"
 #include "distrib/protocol/reach.h"
 #include "distrib/protocol/value_trace.h"
+#include "distrib/transport/listener.h"
 #include "engine/calls/argument_binding.h"
 #include "engine/calls/calls.h"
 #include "foundation/text/multibyte.h"
@@ -330,6 +331,9 @@ HRESULT ServerCall::replyWithError(RT_ERROR_STRUCT* error) {
     trace(trace_always, calls_traces::runtime_error, ownId(), text(error->text), error->number, text(error->window),
           text(error->object), text(error->event), error->line);
     if (isFaulty_ || !isReplyWanted_) return S_OK;   // the service answers with the connection's error
+    platform::Counted<SMI_LISTENER> listener;
+    connection_->GetListener(listener.out());
+    if (listener && session()->halt) return S_OK;   // it ends the client's connection, and so the wait
     return sendReply(connection_.get(), message_.get(), reply_error, [&](SMIMSG* message) {
         writeError(message, *error);
         return S_OK;
