@@ -233,16 +233,25 @@ TEST_F(Client, LearnsWhyItCannotConnect) {
 }
 
 TEST_F(Client, GoesOnWithAnotherServerWhenOneDies) {
-    const OtherProcess second(small_server::serve);
+    const OtherProcess second(small_server::serve), third(small_server::serve);
+    const auto goOn = [](const OtherProcess& next) {
+        return "   server.Location = \"" + place(next) +
+               "\"\n   t += String(server.ConnectToRemote()) + String(server.CreateInstance(c)) + String(c.Add(1, "
+               "1))\n";
+    };
     begin({{"f",
-            "string t\n   try\n      c.Die()\n   catch (CORBACommFailure e)\n      t = \"lost\"\n   end try\n"
-            "   try\n      c.Add(1, 1)\n   catch (CORBASystemError s)\n      t += \" gone\"\n   end try\n"
-            "   server.Location = \"" +
-                place(second) +
-                "\"\n   t += String(server.ConnectToRemote()) + String(server.CreateInstance(c))\n   return t + "
-                "String(c.Add(1, 1))"}});
+            "string t\n   line other\n   cart last\n"
+            "   try\n      c.Die()\n   catch (CORBACommFailure e)\n      t = \"lost\"\n   end try\n"
+            "   try\n      c.Add(1, 1)\n   catch (CORBASystemError s)\n      t += \" gone\"\n   end try\n" +
+                goOn(second) +
+                // None of its own calls has failed when the next one dies.
+                "   other = create line\n   other.DriverName = \"corvane\"\n   other.Location = server.Location\n"
+                "   other.UserId = \"till\"\n   other.Password = \"secret\"\n   other.ApplicationName = \"Sales\"\n"
+                "   other.ConnectToRemote()\n   other.CreateInstance(last)\n"
+                "   try\n      last.Die()\n   catch (CORBACommFailure d)\n      t += \" lost\"\n   end try\n" +
+                goOn(third) + "   return t"}});
     if (HasFatalFailure()) return;
-    EXPECT_EQ(call("f"), "lost gone002");
+    EXPECT_EQ(call("f"), "lost gone002 lost002");
 }
 
 TEST_F(Client, LeavesNothingAtTheServer) {

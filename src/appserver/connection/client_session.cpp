@@ -48,6 +48,10 @@ public:
         });
         return result < 0 ? failure : S_OK;
     }
+    bool isThere() override {
+        // Of its own type a reference knows without the server, which is asked about any other.
+        return corvane::guarded([&] { return session_.narrow(session_manager::manager_id), S_OK; }) >= 0;
+    }
     CorvObjectRef* lookup(const char* name) override { return session_manager::lookup(session_.get(), name).detach(); }
 
     // ---- proxies

@@ -91,17 +91,6 @@ public:
                             ob_obinst* exception) override;
 
 private:
-    void learnFrom(int32_t status) {
-        isInDoubt_ |= status == corv_comm_failure || status == corv_transient || status == corv_object_not_exist;
-    }
-    CorvObjectRef* lookup(CorvClientSession* session, const std::string& component) {
-        try {
-            return session->lookup(component.c_str());
-        } catch (const CORBA::SystemException& exception) {
-            learnFrom(exception.code);
-            throw;
-        }
-    }
     template <class... Arguments>
     HRESULT fail(HRESULT code, Arguments... arguments) {
         SetError(code, arguments..., 0);   // the last one is for texts that end with a number
@@ -145,13 +134,12 @@ private:
     HeldObject owner_;                                 // or null
     CorvClientSession* clientSession_ = nullptr;       // which says when it ends
     platform::Counted<CorvClientSession> connected_;   // the same, from connecting on
-    bool isInDoubt_ = false;                           // the server may have gone: connecting again is no mistake
 };
 
 // ---- connecting
 
 HRESULT Connection::Connect() {
-    if (connected_ && !isInDoubt_) return SetError(S_OK);
+    if (connected_ && connected_->isThere()) return SetError(S_OK);
     const char* driver = setting(property_driver);
     if (!driver || lstrcmpiA(driver, "Corvane") != 0) return missing("DriverName");
     const char* user = setting(property_user);
@@ -167,7 +155,6 @@ HRESULT Connection::Connect() {
         if (result < 0) return failToConnect(result, result == smi_refused ? user : location);
         connected_ = made;
         clientSession_ = made.get();
-        isInDoubt_ = false;
         return SetError(S_OK);
     });
 }
@@ -182,7 +169,7 @@ HRESULT Connection::CreateInstance(const char* name, const char* className, ob_o
     const HRESULT result = corvane::guarded([&]() -> HRESULT {
         const std::string component =
             className ? inApplication(name) : std::string(setting(property_application)) + "/" + name;
-        const Reference found(lookup(session.get(), component));
+        const Reference found(session->lookup(component.c_str()));
         Reference made = session_manager::instanceOf(found);
         return made ? session->makeProxy(made.detach(), name, className, out) : E_FAIL;
     });
@@ -208,7 +195,7 @@ HRESULT Connection::Lookup(const char* component, const char* className, ob_obin
         }
         Reference found;
         HRESULT result = corvane::guarded([&] {
-            found = Reference(lookup(session.get(), name));
+            found = Reference(session->lookup(name.c_str()));
             return found ? S_OK : E_FAIL;
         });
         if (result < 0) return fail(smi_no_object_made, name.c_str(), at_homes_proxy), result;
@@ -238,7 +225,6 @@ HRESULT Connection::executeRequest(ob_request* request) {
         call->isReplyReady = 1;
     } else {
         stream->invoke(stream);
-        learnFrom(stream->status);
         if (!stream->isOk()) result = E_FAIL;
         call->isReplyReady = stream->isOk() && call->isTwoWay;
     }
