@@ -81,7 +81,7 @@ void pack(double value, Octets& out) {
 
 // ---- copying
 
-// Sources call every whole number a long, whatever its size. A column with one that doesn't fit becomes one of decimals.
+// Sources of others may call any whole number a long, whatever its size. A column with one that doesn't fit becomes one of decimals.
 void widen(Column& column, uint32_t filled, uint32_t rowCount) {
     CorvSequence<Octets> wide;
     wide.resize(rowCount);
