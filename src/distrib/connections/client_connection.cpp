@@ -201,11 +201,12 @@ private:
         if (result == smi_wait_ended) return fail(smi_ended_abnormally);
         return result < 0 ? result : read(transport_.get(), reply.get());
     }
-    // Does the work as often as the script wants it done.
+    // Does the work as often as the script wants it done, which may be waiting for a server that isn't there yet.
     template <class Work>
     HRESULT repeat(Work work) {
         const platform::Counted<IUnknown> kept(this);   // the event may close the connection
-        for (int32_t failures = 0;;) {
+        for (;;) {
+            int32_t failures = 0;
             HRESULT result = work();
             if (result < 0) result = HandleError(result, &failures, nullptr, 0);
             if (result != ob_retry) return result;
