@@ -10,6 +10,7 @@
 #include "objmgr/session/session.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
+#include "toolkit/messages/dispatching.h"
 
 namespace presentation {
 
@@ -148,7 +149,7 @@ int32_t waitsOf(const Presentation& presentation) {
 }
 
 Held listOfScript(Presentation& presentation) {
-    if (platform::isUnprompted() && presentation.rows->count())
+    if (platform::cause() != platform::Cause::person && presentation.rows->count())
         for (const Held& each : allWithRowsOf(presentation))
             if (each->view.window && each->notification) return each;
     return {};

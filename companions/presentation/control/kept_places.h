@@ -48,7 +48,7 @@ bool leaveField(Presentation& presentation);   // what is typed is taken over, o
 int32_t waitsOf(const Presentation& presentation);   // of its scripts within each other, such as for boxes
 
 // A list with these rows one of whose events has a script that runs now, and may be asking about the row whose number it knows. What a timer
-// wants to read waits for its end. Null when there is none.
+// or a server wants to read waits for its end, also when that script has called the server. Null when there is none.
 std::shared_ptr<Presentation> listOfScript(Presentation& presentation);
 
 }   // namespace presentation

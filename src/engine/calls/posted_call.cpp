@@ -38,7 +38,7 @@ public:
     HRESULT execute(obThis*) override {
         TRACE(30, "Starting posted function or event\n");
         if (argumentCount_ && !arguments_) return E_FAIL;   // it has run before, and nothing is left of them
-        const platform::Unprompted asWhenPosted(isUnprompted_);
+        const platform::Unprompted asWhenPosted(cause_);
         const upper_layers::WindowOfPosted window(session_, instance_);
         int32_t status = call_done;
         if (mode_ == class_function || instance_) {
@@ -86,7 +86,7 @@ private:
     int32_t isEvent_;
     uint16_t argumentCount_;
     int32_t convert_;
-    bool isUnprompted_ = platform::isUnprompted();
+    platform::Cause cause_ = platform::cause();
 };
 
 }   // namespace

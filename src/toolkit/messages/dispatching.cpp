@@ -13,7 +13,7 @@
 namespace {
 
 thread_local const MSG* dispatched = nullptr;
-thread_local bool is_unprompted = false;
+thread_local platform::Cause current_cause = platform::Cause::person;
 
 struct PostedTexts {
     CRITICAL_SECTION lock;
@@ -23,14 +23,18 @@ struct PostedTexts {
 
 }   // namespace
 
-platform::Unprompted::Unprompted(bool isUnprompted) : outer_(std::exchange(is_unprompted, isUnprompted)) {}
+platform::Unprompted::Unprompted(Cause cause) : outer_(std::exchange(current_cause, cause)) {}
 
 platform::Unprompted::~Unprompted() {
-    is_unprompted = outer_;
+    current_cause = outer_;
+}
+
+platform::Cause platform::cause() {
+    return current_cause;
 }
 
 bool platform::isUnprompted() {
-    return is_unprompted;
+    return current_cause == Cause::outside;
 }
 
 platform::Dispatching::Dispatching(const MSG& message)

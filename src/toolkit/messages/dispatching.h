@@ -29,16 +29,24 @@ private:
     void* begun_;
 };
 
-// While it is there, `isUnprompted` has this answer.
-class __attribute__((visibility("default"))) Unprompted {
+// Why scripts run now.
+enum class Cause : uint8_t {
+    person,      // somebody has done something here
+    call_back,   // he has, and what his script has called calls back before it answers
+    outside      // a timer, or what another program wants: `isUnprompted`
+};
+__attribute__((visibility("default"))) Cause cause();
+
+class __attribute__((visibility("default"))) Unprompted {   // while it is there, `cause` has this answer
 public:
-    explicit Unprompted(bool isUnprompted);
+    explicit Unprompted(Cause cause);
+    explicit Unprompted(bool isUnprompted) : Unprompted(isUnprompted ? Cause::outside : Cause::person) {}
     ~Unprompted();
     Unprompted(const Unprompted&) = delete;
     Unprompted& operator=(const Unprompted&) = delete;
 
 private:
-    bool outer_;
+    Cause outer_;
 };
 
 class Dispatching {

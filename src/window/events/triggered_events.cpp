@@ -154,10 +154,10 @@ int32_t run(const FN_TRIGGER& trigger) {
 
 class PostedEvent final : public Request {
 public:
-    explicit PostedEvent(Trigger trigger) : trigger_(std::move(trigger)), isUnprompted_(platform::isUnprompted()) {}
+    explicit PostedEvent(Trigger trigger) : trigger_(std::move(trigger)) {}
 
     HRESULT execute(obThis*) override {
-        const platform::Unprompted asWhenPosted(isUnprompted_);
+        const platform::Unprompted asWhenPosted(cause_);
         FN_TriggerRun(trigger_.release());
         return S_OK;
     }
@@ -167,7 +167,7 @@ public:
 
 private:
     Trigger trigger_;
-    bool isUnprompted_;
+    platform::Cause cause_ = platform::cause();
 };
 
 // For a window, after the requests that wait already.
