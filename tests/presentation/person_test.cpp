@@ -458,13 +458,15 @@ TEST(PersonAtARowscape, HasTheRowsThatOthersWantedWhileAScriptAsked) {
     const char* const aTimer = "Post(Handle(main), 275, 1, 0)\n Yield()\n";
     const char* const callsBack = "server.Tell(one)\n";   // before it answers
     const char* const callsMeanwhile = "post server.Tell(one)\n repeat\n  Yield()\n until main.Tag <> \"\"\n";
+    const char* const aPartner = "main.StartServerDDE(\"a\", \"b\")\n ExecRemote(\"x\", \"a\", \"b\")\n";
     for (const auto& [who, writes, wants, then] :
          {std::tuple(aTimer, false, reads, "Yan,Zoe,Bert,"),
           {aTimer, true, reads, "Yan,Zoe,Bea,"},
           {aTimer, false, isSent, "Yan,Zoe,Bert,"},
           {aTimer, true, isSent, "Anna,Bea,"},   // what was sent before that is old
           {callsBack, true, reads, "Yan,Zoe,Bea,"},
-          {callsMeanwhile, true, isSent, "Anna,Bea,"}}) {
+          {callsMeanwhile, true, isSent, "Anna,Bea,"},
+          {aPartner, true, reads, "Yan,Zoe,Bea,"}}) {
         SCOPED_TRACE(std::string(who) + wants + then);
         Compiled::Sources sources = windowWith(
             "rowscape(processing=grid) retrieve(statement='select id, name from orders where name >= :least "
@@ -482,7 +484,7 @@ TEST(PersonAtARowscape, HasTheRowsThatOthersWantedWhileAScriptAsked) {
                 std::string(who) + " main.Tag = list.GetItemString(2, 2)\n" +
                 std::string(writes ? " list.SetItem(2, 2, \"Bea\")\n" : "") +
                 "end event\n"
-                "event Timer ()\n Come()\nend event\n"
+                "event Timer ()\n Come()\nend event\nevent PartnerExecute ()\n Come()\nend event\n"
                 "public subroutine Come ()\n string least = \"B\"\n " +
                 wants +
                 " main.Tag = \"come\"\nend subroutine\n"

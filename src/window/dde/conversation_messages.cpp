@@ -7,6 +7,7 @@
 
 #include "objmgr/session/session_parts.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/messages/dispatching.h"
 #include "window/active_objects.h"
 #include "window/dde/links.h"
 #include "window/dde/messages.h"
@@ -228,6 +229,7 @@ void execute(const Incoming& message) {
 void application::FN_DdeMessage(HWND window, uint32_t number, uintptr_t word, intptr_t value) {
     obThis* session = FN_RtFromHwnd(window);
     if (!session || !session->window_data) return;
+    const platform::Unprompted partner(true);
     const Incoming message{session, window, static_cast<HWND>(word), value};
     switch (number) {
     case WM_DDE_INITIATE: initiate(message); break;

@@ -176,6 +176,7 @@ public:
     explicit QueuedMessage(const MSG& message) : message_(message) {}
 
     HRESULT execute(obThis*) override {
+        const platform::Unprompted person(false);
         SendMessageA(message_.window, message_.message, message_.word, message_.value);
         return S_OK;
     }
