@@ -208,7 +208,8 @@ class Window:
             rule = dice.choice([
                 'if Mod(Len(data), 4) = 3 then answer = 1', 'if Mod(Len(data), 4) = 2 then answer = 2', 'post Sort()', 'AcceptText()', 'SetRow(1)',
                 'MessageBox("Changed", data)', 'parent.Hear("moved")\n      remark.SetFocus()', 'post Forgive()\n      Open(question)',
-                'parent.Hear("gone")\n      post DeleteRow(row)', f'SetItem(row, "{column}", data)\n      answer = 2'
+                'parent.Hear("gone")\n      post DeleteRow(row)', f'SetItem(row, "{column}", data)\n      answer = 2',
+                'GetFullState(all)\n      SetFullState(all)'
             ] + [''] * 14)
             if rule.startswith('SetItem') and KINDS[column][0] != 'string' or belongs and 'gone' in rule: rule = ''
             if rule: rules += f'   if rso.name = "{column}" then\n      {rule}\n   end if\n'
@@ -228,6 +229,7 @@ class Window:
    HasDetails = {self.has_details}
 end event
 event {name}.ItemChanged ()
+   blob all
    long answer, id
    id = GetItemNumber(row, "id")   // a box lets others delete rows above it
 {rules}   parent.Hear("changed|{name}|" + String(id) + "|" + rso.name + "|" + String(answer))

@@ -8,6 +8,7 @@
 #include "conversion.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
+#include "rows/entering.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
 #include "toolkit/messages/dispatching.h"
@@ -87,13 +88,17 @@ void keepShown(Rows& rows, Place place, uint32_t row) {
     rows.split(std::move(shown), std::move(filtered));
 }
 
-// What he types stands over the item that he has seen: Update is to notice that somebody else has changed it.
+// What he types stands over the item that he has seen: Update is to notice that somebody else has changed it. But a script that is asked about
+// the new value may have saved just that.
 void typeOn(Presentation& presentation, const KeptPlace& kept, Place place) {
-    presentation.view.typed = kept.typed;
+    View& view = presentation.view;
     Rows& rows = *presentation.rows;
+    view.typed = kept.typed;
+    if (!kept.typed || isNew(rows.stateOf(place))) return;
     const Value before = kept.was->retrievedItem(kept.was->placeOf(his), kept.column);
-    if (kept.typed && !isNew(rows.stateOf(place)) && !sameValue(rows.retrievedItem(place, kept.column), before))
-        rows.setInitial(place, kept.column, before);
+    if (sameValue(rows.retrievedItem(place, kept.column), before)) return;
+    const bool isSaved = view.isAccepting && isValueOf(presentation, place, kept.column, *kept.typed);
+    if (!isSaved) rows.setInitial(place, kept.column, before);
 }
 
 // False when his row isn't there.
@@ -178,10 +183,8 @@ void keepPlace(Presentation& presentation, Place place, bool areReset) {
                                                           waitsOf(presentation),
                                                           isChosen ? View::Choice::chosen : view.choice,
                                                           isByPerson});
-        if (!isByPerson) {
-            view.kept->typed = view.typed;
-            view.kept->isHeld = isTyping(presentation) || (isNewRow && isIn(presentation));
-        }
+        if (!isByPerson || view.isAccepting) view.kept->typed = view.typed;
+        if (!isByPerson) view.kept->isHeld = isTyping(presentation) || (isNewRow && isIn(presentation));
     }
     if (!areReset) return;
     KeptPlace& kept = *view.kept;

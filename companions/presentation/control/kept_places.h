@@ -8,9 +8,9 @@
 // buttons concern another one. Where such a script goes to a row or a field while he types, it is there until it ends; what it takes over of
 // what is half typed stays his, and what is no value yet is no mistake.
 //
-// A script that he has called himself ends what is half typed, and others hear of the row. When it takes rows out he goes on with the next one.
-// When it fills the list anew without his row, that begins at its first one, and he is in no field there, unless these are other rows, such as
-// the next order's: then the row beside his isn't there either.
+// A script that he has called himself ends what is half typed, and others hear of the row. What ItemChanged asks about still becomes the item of
+// his row. When such a script takes rows out he goes on with the next one. When it fills the list anew without his row, that begins at its first
+// one, and he is in no field there, unless these are other rows, such as the next order's: then the row beside his isn't there either.
 
 #pragma once
 
@@ -36,8 +36,8 @@ struct KeptPlace : KeptRow {
     int32_t top;
     int32_t waits;   // within which the script works that has taken it away
     View::Choice choice;
-    bool isByPerson;   // he has called the script. Else he has these, too:
-    std::optional<View::Typed> typed = {};
+    bool isByPerson;                                    // he has called the script
+    std::optional<View::Typed> typed = {};              // unless that script has ended it
     std::set<std::vector<std::string>> selected = {};   // keys
 };
 void keepPlace(Presentation& presentation, Place place, bool areReset);   // of the current row, before it goes
