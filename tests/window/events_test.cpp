@@ -120,6 +120,9 @@ TEST(EventsTest, AWindowIsUsedByKeysAlone) {
 global type main from Window
    integer Width = 2000, Height = 1500
 end type
+type shop from OptionButton within main
+   integer X = 1300, Y = 100
+end type
 type sizes from GroupFrame within main
    integer X = 10, Y = 10, Width = 500, Height = 500
    string Text = "&Size"
@@ -160,7 +163,7 @@ end event
     events.run({
         [&] {
             int32_t id = 0;   // a group's follow each other
-            for (const char* name : {"small", "large", "red", "blue"})
+            for (const char* name : {"small", "large", "red", "blue", "shop"})
                 EXPECT_EQ(GetDlgCtrlID(events.window(name)), ++id) << name;
             SetFocus(events.window("small"));
             typeKey(VK_DOWN);

@@ -1,7 +1,6 @@
 #include "window/windows/opening.h"
 
 #include <memory>
-#include <utility>
 
 #include "controls/dialog_helpers.h"
 #include "engine/error_records.h"
@@ -268,13 +267,12 @@ int32_t FN_WndCreate(HWND window, const CREATESTRUCTA* created) {
 int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first) {
     int32_t count = 0;
     uint32_t id = first_control_id;
-    bool hasGroups = false;
+    HWND around = 0;   // option buttons
     const upper_layers::WindowEvents quiet(session, true);
     for (FN_CTLDATA* control = first; control; control = control->nextSibling, ++count) {
         FN_ActObjAdd(session, control, parent);
         if (control->kind() == kind_shape) continue;
-        if (control->type() == class_option_button && !std::exchange(hasGroups, true))
-            FN_RadioGroupsBuild(GetParent(control->window));
+        if (control->type() == class_option_button) around = GetParent(control->window);
         if (control->type() == class_tab_control) {
             count += FN_CtlCreateChildren(session, parent, control->firstChild);
             FN_TabResize(session, control);
@@ -290,6 +288,7 @@ int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first) {
             SetWindowLongA(control->window, GWL_ID, id++);
         FN_CtlSubclass(session, control);
     }
+    FN_RadioGroupsBuild(around);   // of those in frames, which may come after them
     return count;
 }
 
