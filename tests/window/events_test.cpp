@@ -899,6 +899,69 @@ TEST(EventsTest, ALabelsLetterLeadsToTheFieldBehindIt) {
     }
 }
 
+// The same object is there twice. Letters, Enter and Escape in the second one worked in the first one.
+TEST(EventsTest, KeysWorkInTheObjectThatHasThem) {
+    Events events(R"(
+global type main from Window
+end type
+type sender from Address within main
+   string Tag = "sender"
+end type
+type receiver from Address within main
+   string Tag = "receiver"
+end type
+type save from PushButton within main
+   string Text = "&Save"
+   boolean DefaultButton = true
+end type
+event Open ()
+   receiver.private.SetFocus()
+end event
+event save.Clicked ()
+   parent.Tag += "save "
+end event
+)",
+                  {{"Address.sru", R"(
+global type Address from UserObject
+end type
+type private from CheckButton within Address
+end type
+type town_text from Label within Address
+   string Text = "&Town"
+end type
+type town from TextField within Address
+end type
+type find from PushButton within Address
+   string Text = "&Find"
+   boolean DefaultButton = true
+end type
+type clear from PushButton within Address
+   boolean CancelButton = true
+end type
+event town.FocusGained ()
+   main.Tag += parent.Tag + ".town "
+end event
+event find.Clicked ()
+   main.Tag += parent.Tag + ".find "
+end event
+event clear.Clicked ()
+   main.Tag += parent.Tag + ".clear "
+end event
+)"}});
+    events.run({
+        [] { typeText("t"); },   // a button needs no Alt
+        [] { typeKey(VK_RETURN); },
+        [] { typeKey(VK_ESCAPE); },
+        [] { withAlt('F'); },
+        [] { withAlt('T'); },
+        [] { withAlt('S'); },
+        [&] {
+            EXPECT_EQ(events.take(), "receiver.town receiver.find receiver.clear receiver.find receiver.town save ");
+            events.close();
+        },
+    });
+}
+
 // Alt and a letter have led to another field. From rows, the next one opens a menu at once.
 TEST(EventsTest, ALetterForAMenuIsNotTakenForTheOneBefore) {
     Events events(R"(

@@ -134,7 +134,6 @@ CONTROL_PROCEDURE(FN_CommandButtonWnd) {
     const HWND window = message.window;
     switch (message.number) {
     case WM_SETFOCUS: FN_ButtonFocused(window); break;
-    case WM_KILLFOCUS: showDefaultButton(FN_FindFrameWindow(window), static_cast<HWND>(message.word)); break;
     case WM_TIMER:
         if (animate(message)) return 0;
         break;

@@ -1,7 +1,7 @@
 // The buttons of a window that Enter and Escape press, and how the first one looks. Controls of other programs may be such buttons, too.
 //
 // Several may have the field, such as one on each page of a tab control: the one that is seen counts. Of two that are seen it is the one that
-// a script has chosen, and else the first. While a push button has the keyboard, Enter presses that one.
+// a script has chosen, and else the one nearest to the keys. While a push button has the keyboard, Enter presses that one.
 
 #include <utility>
 
@@ -49,6 +49,12 @@ struct Sought {
         }
         return found;
     }
+
+    HWND on(const FN_CTLDATA& window) const {
+        const HWND first = in(window), focus = GetFocus();
+        if (!first || first == chosen || FN_FindFrameWindow(focus) != window.window) return first;
+        return nearestTo(focus, [this](const FN_CTLDATA& around) { return in(around); });
+    }
 };
 
 void showAsDefault(WindowState& window, HWND button) {
@@ -61,7 +67,7 @@ void showAsDefault(WindowState& window, HWND button) {
 // A script has set the field. The button that it takes the place of no longer has it.
 void choose(obThis* session, const FN_CTLDATA& window, const FN_CTLDATA& button, uintptr_t key) {
     if (buttonFor(window, key) != button.window) return;
-    const HWND before = Sought{key, 0, true, button.window}.in(window);
+    const HWND before = Sought{key, 0, true, button.window}.on(window);
     if (const FN_CTLDATA* old = FN_CtlFromHwnd(before))
         ob_set_int_field(session, old->instance, fieldFor(*old, key), 0);
 }
@@ -73,7 +79,7 @@ inline namespace application {
 HWND buttonFor(const FN_CTLDATA& window, uintptr_t key) {
     const auto& state = stateOf<WindowState>(window);
     const HWND chosen = key == VK_RETURN ? state.defaultButton : state.cancelButton;
-    const HWND seen = Sought{key, chosen, true}.in(window);
+    const HWND seen = Sought{key, chosen, true}.on(window);
     return seen ? seen : Sought{key, chosen, false}.in(window);
 }
 

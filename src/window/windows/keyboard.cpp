@@ -218,12 +218,12 @@ bool takesMnemonic(FN_CTLDATA& control, uint32_t letter) {
     return true;
 }
 
-bool findControl(FN_CTLDATA* parent, uint32_t letter, TakesLetter takes) {
-    for (FN_CTLDATA* child = parent->firstChild; child; child = child->nextSibling) {
+bool findControl(const FN_CTLDATA& parent, uint32_t letter, TakesLetter takes) {
+    for (FN_CTLDATA* child = parent.firstChild; child; child = child->nextSibling) {
         if (child->kind() == kind_shape || !child->instance || !isUsable(child->window)) continue;
         if (takes(*child, letter)) return true;
         if (child->type() == class_user_object || child->type() == class_tab_control) {
-            if (findControl(child, letter, takes)) return true;
+            if (findControl(*child, letter, takes)) return true;
         } else if (child->type() == class_rowscape &&
                    SendMessageA(child->window, presentation_engine::take_letter, letter, 0)) {
             return true;
@@ -262,6 +262,7 @@ bool FN_CtlEntered(HWND window, HWND from) {
     if (!FN_OleKeysTaken(window, from)) return false;
     const FN_CTLDATA* tabbedFrom = FN_CtlFromHwnd(std::exchange(tabbing.from, 0));
     if (tabbedFrom) tabbing.next = FN_WndNextTabStop(*tabbedFrom);
+    showDefaultButton(FN_FindFrameWindow(window), window);
     return true;
 }
 
@@ -319,11 +320,10 @@ int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t val
 }
 
 int32_t FN_CtlMnemonic(HWND window, uint32_t character) {
-    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    FN_CTLDATA* around = control ? FN_CtlFromHwnd(control->parent) : nullptr;
-    if (!around) return 0;
     const uint32_t letter = platform::lowerCode(character);
-    return findControl(around, letter, takesAccelerator) || findControl(around, letter, takesMnemonic);
+    return nearestTo(window, [=](const FN_CTLDATA& around) {
+        return findControl(around, letter, takesAccelerator) || findControl(around, letter, takesMnemonic);
+    });
 }
 
 int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key) {

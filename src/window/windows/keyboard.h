@@ -5,7 +5,10 @@
 
 #pragma once
 
-#include "window/descriptor.h"
+#include <type_traits>
+
+#include "toolkit/window.h"
+#include "window/active_objects.h"
 
 inline namespace application {   // within the library
 
@@ -27,8 +30,18 @@ public:
 private:
     HWND around_;   // a script of one may lead to the next
 };
-void FN_CtlFilled(HWND field);                                // a script has given it a value
-HWND FN_WndNextTabStop(const FN_CTLDATA& from);               // or the one before, with Shift. 0 for none
+void FN_CtlFilled(HWND field);                    // a script has given it a value
+HWND FN_WndNextTabStop(const FN_CTLDATA& from);   // or the one before, with Shift. 0 for none
+// What a key stands for is looked for in the object that has the keys, then in each around it, up to the window: the same object may stand there
+// twice.
+template <class Search>
+std::invoke_result_t<Search, const FN_CTLDATA&> nearestTo(HWND keys, Search search) {
+    for (const FN_CTLDATA* around = controlAround(keys); around; around = controlAround(GetParent(around->window))) {
+        if (const auto found = search(*around)) return found;
+        if (around->type() == class_window) break;
+    }
+    return {};
+}
 int32_t FN_CtlMnemonic(HWND control, uint32_t character);     // 1 when a control took it
 int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key);   // 1 when it pressed a button
 int32_t FN_WndHasDefaultButton(HWND window);
