@@ -79,15 +79,6 @@ constexpr Looks looks[] = {
     {"linkpicture", "Pointer", "HyperLink!", 0},
 };
 
-// The letter after "&", in lower case; 0 for none.
-int32_t keyIn(const std::string& text) {
-    const size_t mark = text.find('&');
-    const char letter = mark == std::string::npos || mark + 1 == text.size() ? ' ' : text[mark + 1];
-    return letter >= 'A' && letter <= 'Z'                                         ? letter - 'A' + 'a'
-           : (letter >= 'a' && letter <= 'z') || (letter >= '0' && letter <= '9') ? letter
-                                                                                  : 0;
-}
-
 struct Box {
     int32_t x = 0, y = 0, width = 0, height = 0;
     int32_t right() const { return x + width; }
@@ -279,8 +270,7 @@ private:
         if (const DeclaredType* above = declared(ancestorOf(outer.handle))) arrange(*above);
         if (names_.descendsFrom(outer.handle, "tabcontrol")) return arrangePages(outer);
         int32_t top = top_margin, bottom = 0, left = margin, right = 0, lastTab = 0;
-        int32_t key = 0, keyBefore = 0;   // that the label before names, and that its ancestor names
-        Box own;                          // around what an ancestor's size has no room for
+        Box own;   // around what an ancestor's size has no room for
         for (const ob_class_hndl control : controlsOf(outer)) {
             const DeclaredType* here = declared(control);
             if (here && isContainer(control)) arrange(*here);
@@ -307,15 +297,6 @@ private:
                 lastTab = lastTab / 10 * 10 + 10;
                 giveNumber(*here->type, "TabOrder", lastTab);
             }
-            // An ancestor's letter stays, unless it is the one of the label there.
-            const int32_t known = number(control, "accelerator");
-            if (here && known != key &&
-                findField(session_, names_.group, control, "accelerator", nullptr).type == type_integer &&
-                ((known && known == keyBefore) || !has(control, "accelerator")))
-                giveNumber(*here->type, "Accelerator", key);
-            const bool isLabel = names_.descendsFrom(control, "label");
-            key = isLabel ? keyIn(text(control, "text")) : 0;
-            keyBefore = isLabel ? keyIn(text(ancestorOf(control), "text")) : 0;
         }
         completeContainer(outer, {0, 0, right, bottom}, own);
     }

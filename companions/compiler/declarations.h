@@ -48,7 +48,6 @@ private:
     ob_class_hndl ancestorCalled(const std::string& name);
     void declareInherited(const std::string& name);
     void declareSheetArea(const Declared& window);
-    void declareBehindLabel(const Declared& label);
     bool isPartOfAncestor(const Type& type);
     ob_class_hndl inheritedAncestor(const Type& type);
     void declareItems(const Declared& declared);

@@ -28,26 +28,7 @@ void Declarations::declareTypes() {
             if (!type.within.empty() == isInner) declareName(type);
     for (const Routine& routine : file_.routines)
         if (!routine.owner.empty()) declareInherited(lowerCase(routine.owner));
-    for (const Declared& one : std::vector<Declared>(declared_)) {
-        declareSheetArea(one);
-        declareBehindLabel(one);
-    }
-}
-
-// Another text of an inherited label may have another letter, which the control behind it gets (arrangement.cpp).
-void Declarations::declareBehindLabel(const Declared& label) {
-    const auto isText = [](const Variable& field) { return lowerCase(field.name) == "text"; };
-    if (!label.type->ancestor.name.empty() || std::ranges::none_of(label.type->fields, isText) ||
-        !names_.descendsFrom(label.handle, "label"))
-        return;
-    const ob_class_hndl outer = ob_type_reference(session_, group_, lowerCase(label.type->within).c_str());
-    const auto fields = classes::listFields(session_, group_, outer, true);
-    const auto found = std::ranges::find(fields, label.handle, &OB_FIELD_INFO::type);
-    const auto behind = std::find_if(found, fields.end(), [&](const OB_FIELD_INFO& one) {
-        return &one != found && isClass(one.type) && names_.descendsFrom(one.type, "draggableobject");
-    });
-    if (behind != fields.end() && inherited(behind->type, "accelerator").type == type_integer)
-        declareInherited(lowerCase(behind->name));
+    for (const Declared& one : std::vector<Declared>(declared_)) declareSheetArea(one);
 }
 
 // A frame window needs a place for its sheets.

@@ -870,6 +870,10 @@ TEST(EventsTest, ALabelsLetterLeadsToTheFieldBehindIt) {
         const char* reached;
     } cases[] = {
         {"RichTextControl within sheet", "", "", 'r', "remarks"},
+        {"CheckButton within sheet", "", "", 'r', "remarks"},
+        {"TabControl within sheet", "", "", 'r', "remarks"},
+        {"Rowscape within sheet", "", "", 'r', "remarks"},
+        {"UserObject within sheet\nend type\ntype inside from TextField within remarks", "", "", 'r', "inside"},
         {"TextField within sheet", "Y&ear", "", 'e', "remarks"},
         {"TextField within sheet", "Y&ear", "", 'r', "first"},
         {"TextField within sheet", "Year", "", 'r', "first"},
@@ -946,6 +950,7 @@ event find.Clicked ()
 end event
 event clear.Clicked ()
    main.Tag += parent.Tag + ".clear "
+   town_text.Text = "&Place"
 end event
 )"}});
     events.run({
@@ -953,7 +958,7 @@ end event
         [] { typeKey(VK_RETURN); },
         [] { typeKey(VK_ESCAPE); },
         [] { withAlt('F'); },
-        [] { withAlt('T'); },
+        [] { withAlt('P'); },
         [] { withAlt('S'); },
         [&] {
             EXPECT_EQ(events.take(), "receiver.town receiver.find receiver.clear receiver.find receiver.town save ");

@@ -187,25 +187,13 @@ SYSTEM_FUNCTION(fnSetPosition) {
     return giveInteger(session, 1);
 }
 
-namespace {
-
-// A user object stands for what it holds, as it does for the Tab key: by itself it would take the keys, and nobody could get on.
-HWND takingKeysFor(obThis* session, const FN_CTLDATA& control) {
-    if (control.type() != class_user_object) return control.window;
-    const HWND first = FN_TabOrderBuild(session, control.window);
-    FN_TabOrderBuild(session, FN_FindFrameWindow(control.window));
-    return first;
-}
-
-}   // namespace
-
 SYSTEM_FUNCTION(fnSetFocus) {
     if (!calledObject(session)) return giveNull(session, type_integer);
     FN_CTLDATA* control = calledControl(session);
     if (!control) return giveInteger(session, -1);
     // A field that refuses to be left would get the keyboard, lose it and say so again, until its window is gone.
     const WindowState* around = windowStateOf(FN_FindFrameWindow(control->window));
-    const HWND window = takingKeysFor(session, *control);
+    const HWND window = windowForKeys(*control);
     if (around && around->isClosing) return giveInteger(session, -1);
     if (WindowState* parent = windowStateOf(control->parent)) parent->controlToFocus = window;
     const bool isInSheet = around && around->kind == window_sheet;

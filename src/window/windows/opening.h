@@ -44,6 +44,8 @@ void abandon(WindowCreation& creation);   // there is no window in the end: free
 int32_t FN_WndCreate(HWND window, const CREATESTRUCTA* creation);                // 0 when it can't be
 int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first);   // enters them; how many
 HWND FN_TabOrderBuild(obThis* session, HWND window);   // the first tab stop, or the window itself
+// A user object stands for what it holds, as it does for the Tab key: by itself it would take the keys, and nobody could get on.
+HWND windowForKeys(const FN_CTLDATA& control);
 void FN_WndOpened(obThis* session, FN_CTLDATA* control);
 void FN_WndShow(obThis* session, HWND window);
 

@@ -71,3 +71,10 @@ HWND application::FN_TabOrderBuild(obThis* session, HWND window) {
     showDefaultButton(window, GetFocus());
     return first;
 }
+
+HWND application::windowForKeys(const FN_CTLDATA& control) {
+    if (control.type() != class_user_object) return control.window;
+    const HWND first = FN_TabOrderBuild(control.session, control.window);
+    FN_TabOrderBuild(control.session, FN_FindFrameWindow(control.window));
+    return first;
+}
