@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <cstring>
 
-
 namespace compiler {
 
 int64_t wholeOf(const Value& literal) {
