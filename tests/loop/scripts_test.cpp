@@ -1172,4 +1172,28 @@ end function
     Compiled::secondsForEntry = 0;
 }
 
+// A field of a newer class is looked up anew. The constants of the code that runs stay where they are.
+TEST(NewerClasses, AddNothingToTheConstantsOfRunningCode) {
+    testing_platform::setClock(2026, 12, 24);
+    Compiled::secondsForEntry = 1;
+    Compiled application({{"w_card.srw", R"(global type w_card from Window
+end type
+type label from PushButton within w_card
+   string Text = "a button"
+end type
+public function string Tell ()
+   return label.Text
+end function
+)"},
+                          {"w_test.srw", "global type w_test from w_card\nend type\n"}});
+    Compiled::secondsForEntry = 0;
+    ASSERT_EQ(application.messages, "");
+    uint16_t group = no_group;
+    ASSERT_NE(ob_search_class_in_liblist(application.session(), "w_card", &group), no_class);
+    const OB_CONPOOL& constants = *groupOf(application.session(), group)->constants;
+    const uint32_t before = constants.dataUsed;
+    EXPECT_EQ(application.call("w_test", "Tell"), "a button");
+    EXPECT_EQ(constants.dataUsed, before);
+}
+
 }   // namespace
