@@ -39,7 +39,11 @@ public:
     void SetOwner(DKZ_Connection* owner) override { owner_ = owner; }
     void CarryOutLoss() override;
     bool IsCalled() override { return calls_ > 0; }
-    bool HasLoss() const override { return loss_ < 0; }
+    bool HasLoss() const override {
+        platform::Counted<SMI_DRIVER_CONNECTION> driver;   // gone first, a moment before the loss is told
+        connection_->GetDriver(driver.out());
+        return loss_ < 0 || !driver;
+    }
 
     // ---- on the session's thread, by its requests (session_requests.cpp)
 

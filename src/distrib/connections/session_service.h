@@ -17,7 +17,7 @@ struct SessionService : SMI_SERVICE {
     virtual void SetOwner(DKZ_Connection* owner) = 0;   // who is told when the server has gone
     virtual void CarryOutLoss() = 0;                    // tells it now, if that hasn't been done yet
     virtual bool IsCalled() = 0;                        // a call of the other side is being carried out
-    virtual bool HasLoss() const = 0;                   // the server has gone, and the owner isn't told yet
+    virtual bool HasLoss() const = 0;   // a connected client has lost its server, and the owner may not know yet
 
 protected:
     ~SessionService() = default;

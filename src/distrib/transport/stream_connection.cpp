@@ -70,13 +70,17 @@ void StreamConnection::abandon() {
 
 // ---- sending
 
+// The owner hears of the loss before the sender does, however far the thread is that reads.
+HRESULT StreamConnection::failToSend(Fault fault, uint32_t error) {
+    report(fault, error);
+    if (!isLeft_ && sink_) sink_->ConnectionLost();
+    return E_FAIL;
+}
+
 HRESULT StreamConnection::Send(DataBlob* message) {
     bool hasSent = false;
     uint32_t error = 0;
-    if (!isOpen() || isClosing_) {
-        report(Fault::not_connected, 0);
-        return E_FAIL;
-    }
+    if (!isOpen() || isClosing_) return failToSend(Fault::not_connected, 0);
     if (DataIter* bytes = message->GetBlobIterator()) {
         const uint32_t length = message->GetSize();
         uint8_t header[longest_header];
@@ -92,8 +96,7 @@ HRESULT StreamConnection::Send(DataBlob* message) {
     traceSent(Frame::message, hasSent);
     if (hasSent) return S_OK;
     sockets::shutDown(*socket_);   // half a message may have gone: nothing can follow it
-    report(Fault::sending, error);
-    return E_FAIL;
+    return failToSend(Fault::sending, error);
 }
 
 bool StreamConnection::say(Frame frame, uint32_t milliseconds) {

@@ -122,6 +122,7 @@ private:
     uint8_t* room(size_t* size);
     bool advance(size_t size);
     bool fail(Fault fault, uint32_t error);
+    HRESULT failToSend(Fault fault, uint32_t error);
     bool endByGoodbye(Frame frame);
     void endReading();
     void remindUnless(const std::atomic<bool>& isNeedless);

@@ -96,15 +96,19 @@ SMI_SERVICE_MANAGER* manager() {
 
 constexpr char no_answer[] = "no answer";
 
-std::string ask(SMI_CONNECTION* connection, const std::string& text) {
-    Counted<SMIMSG> message, answer;
+HRESULT tell(SMI_CONNECTION* connection, const std::string& text, uint32_t* number = nullptr) {
+    Counted<SMIMSG> message;
     connection->CreateMessage(message.out());
     message->InitRequest(echo, 0);
     text.copy(reinterpret_cast<char*>(message->append(static_cast<uint32_t>(text.size()))), text.size());
+    if (number) message->GetSequenceNumber(number);
+    return connection->SendMessage(message.get(), number != nullptr);
+}
+
+std::string ask(SMI_CONNECTION* connection, const std::string& text) {
     uint32_t number = 0;
-    message->GetSequenceNumber(&number);
-    if (connection->SendMessage(message.get(), 1) < 0 || connection->WaitForReply(number, answer.out()) < 0)
-        return no_answer;
+    Counted<SMIMSG> answer;
+    if (tell(connection, text, &number) < 0 || connection->WaitForReply(number, answer.out()) < 0) return no_answer;
     return textOf(answer.get());
 }
 
@@ -171,10 +175,16 @@ public:
         const char* arguments[] = {"server", "--gtest_filter=EchoServer.*", "--gtest_also_run_disabled_tests", nullptr};
         EXPECT_EQ(posix_spawn(&id_, "/proc/self/exe", nullptr, nullptr, const_cast<char**>(arguments), environ), 0);
     }
-    bool hasEnded() {   // for want of its port
-        if (waitpid(id_, nullptr, WNOHANG) != id_) return false;
-        id_ = 0;
-        return true;
+    // Once it listens; elsewhere if its port was taken.
+    bool letIn(SMI_CONNECTION* client, bool mayMove = true) {
+        return soon([&] {
+            if (mayMove && waitpid(id_, nullptr, WNOHANG) == id_) {
+                port = freePort();
+                client->SetProperty(property_application, port.c_str());
+                start();
+            }
+            return client->Connect() == S_OK;
+        });
     }
     void kill() {
         if (id_ <= 0) return;
@@ -202,14 +212,7 @@ TEST_P(Streams, AServerProcessAnswersAndItsDeathIsNoticed) {
     SMI_CONNECTION* const client = make();
     for (int life = 0; life < 2; ++life) {   // the second begins at once where the first was killed
         ServerProcess server(GetParam());
-        ASSERT_TRUE(soon([&] {
-            if (!life && server.hasEnded()) {
-                port = freePort();
-                client->SetProperty(property_application, port.c_str());
-                server.start();
-            }
-            return client->Connect() == S_OK;
-        })) << client->GetErrorText();
+        ASSERT_TRUE(server.letIn(client, !life)) << client->GetErrorText();
         const std::string texts[] = {"", "a", std::string(16400, 'b'), std::string(3'000'000, 'c')};
         for (const std::string& text : texts) EXPECT_TRUE(ask(client, text) == text) << text.size();
         std::string answer;
@@ -222,6 +225,19 @@ TEST_P(Streams, AServerProcessAnswersAndItsDeathIsNoticed) {
         EXPECT_EQ(client->Connect(), smi_not_found);
         EXPECT_EQ(client->GetErrorNumber(), 53u);
     }
+}
+
+TEST_P(Streams, WhoCantSendKnowsOfTheLoss) {
+    ServerProcess server(GetParam());
+    SMI_CONNECTION* const client = make();
+    ASSERT_TRUE(server.letIn(client)) << client->GetErrorText();
+    Counted<SMI_DRIVER_CONNECTION> driver;
+    client->GetDriver(driver.out());
+    ASSERT_TRUE(driver->BeginReceiving());   // no thread of the driver sees the end now
+    server.kill();
+    EXPECT_TRUE(soon([&] { return tell(client, silence) < 0; }));
+    EXPECT_EQ(connections_lost, 1);
+    driver->EndReceiving();
 }
 
 TEST_P(Streams, ManyClientsShareAFewThreads) {
