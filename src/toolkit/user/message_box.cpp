@@ -116,6 +116,7 @@ int32_t answerAtWindow(HWND owner, const char* text, const char* caption, uint32
     if (worksUnseen() || !canShowBoxes()) return 0;
     BoxButton row[std::size(buttons[0])];
     for (size_t i = 0; i < choices.size(); ++i) row[i] = {choices[i], labels[choices[i]]};
+    MessageBeep(style);   // who types without looking goes on in it
     const int32_t answer =
         showBox(owner, text, caption, style, std::span(row, choices.size()), answerOfClosing(choices));
     return answer == box_has_gone ? harmlessAnswer(choices) : answer;
