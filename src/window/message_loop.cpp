@@ -8,7 +8,9 @@
 #include "platform/clock.h"
 #include "sessions/dispatch.h"
 #include "sessions/runtime_data.h"
+#include "toolkit/controls.h"
 #include "toolkit/dialog.h"
+#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/menu.h"
 #include "toolkit/sheets.h"
@@ -32,6 +34,14 @@ bool isTabInLetter(const MSG& message) {
     return control && control->type() == class_rich_text;
 }
 
+// Delete and Backspace take a letter where somebody types, whatever the menu has for them.
+bool takesLetter(const MSG& message) {
+    if (message.message != WM_KEYDOWN || (message.word != VK_DELETE && message.word != VK_BACK)) return false;
+    if (platform::isDown(VK_SHIFT) || platform::isDown(VK_CONTROL)) return false;
+    return SendMessageA(message.window, WM_GETDLGCODE, 0, 0) & DLGC_HASSETSEL &&
+           !(GetWindowLongA(message.window, GWL_STYLE) & ES_READONLY);
+}
+
 // The keys of the active window's menu, and those with which people go from sheet to sheet.
 bool isMenuKey(obThis* session, MSG& message) {
     if (message.message < WM_KEYDOWN || message.message > WM_SYSCHAR) return false;
@@ -39,7 +49,7 @@ bool isMenuKey(obThis* session, MSG& message) {
     const HWND sheet = activeSheetOf(data.activeWindow);   // whose menu its frame shows
     const WindowState* state = windowStateOf(sheet ? sheet : data.activeWindow);
     const HACCEL keys = state && state->menu ? shortcutsOf(session, state->menu) : 0;
-    if (keys && TranslateAcceleratorA(data.activeWindow, keys, &message)) return true;
+    if (keys && !takesLetter(message) && TranslateAcceleratorA(data.activeWindow, keys, &message)) return true;
     return data.sheetArea && !isTabInLetter(message) && TranslateMDISysAccel(data.sheetArea, &message);
 }
 

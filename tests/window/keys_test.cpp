@@ -390,6 +390,31 @@ TEST(KeysTest, AUserObjectHandsThemToItsFirstField) {
 }
 
 // Though a click on a label takes them from the field beside it.
+TEST(KeysTest, OfAMenuTakeNoLetterFromAField) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n string MenuName = \"bar\"\nend type\n"
+          "type name from TextField within main\n string Text = \"AAnna\"\nend type\n"
+          "type number from TextField within main\n string Text = \"17\"\n boolean DisplayOnly = true\nend type\n"},
+         {"bar.srm",
+          "global type bar from Menu\nend type\ntype rows from Menu within bar\n string Text = \"&Rows\"\nend type\n"
+          "type remove from Menu within rows\n string Text = \"Delete~tDel\"\nend type\n"
+          "event remove.Clicked ()\n main.number.Text = main.number.Text + \"!\"\nend event\n"}});
+    const auto press = [&](const char* field) {
+        return [&, field] {
+            SetFocus(application.window(field));
+            typeKey(VK_HOME);
+            typeKey(VK_DELETE);
+        };
+    };
+    application.run({press("name"), press("number"), [&] {
+                         EXPECT_EQ(application.text("name"), "Anna");
+                         EXPECT_EQ(application.text("number"), "17!");   // nobody types there
+                         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                     }});
+}
+
 TEST(KeysTest, PressNoButtonByALetterThatWasMeantForAField) {
     Application application(
         {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
