@@ -350,12 +350,13 @@ TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
                      "store.Update()\n commit using t;\n string all\n all = String(other.Update())\n commit using u;\n"
                      "store.Retrieve()\n return all + store.GetItemString(2, 2) + store.GetItemString(2, 3)"),
              "1first7.25"},
+            // Who deletes what has gone already has nothing more to do.
             {three +
                  std::string(
                      "other.Retrieve()\n commit using u;\n store.DeleteRow(2)\n other.DeleteRow(2)\n store.Update()\n"
                      "commit using t;\n return String(other.Update()) + String(other.DeletedCount())"),
-             "-11"},
-            // So is what was changed in a row before it is deleted.
+             "10"},
+            // What was changed in a row before it is deleted is compared.
             {three + std::string("other.Retrieve()\n commit using u;\n store.SetItem(2, 3, 7.25)\n store.Update()\n"
                                  "commit using t;\n other.SetItem(2, 3, 8.5)\n other.DeleteRow(2)\n"
                                  "string all\n all = String(other.Update())\n"

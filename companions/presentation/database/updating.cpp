@@ -128,6 +128,7 @@ private:
     bool hasOnlyAnotherLook(const Row& row, const std::string& use);
     bool isAsRetrieved(const Row& row, const std::string& use);
     bool isSavedAlready(const Row& row, const std::string& use);
+    bool isGoneAlready(const Row& row);
     void readAgain(const Row& row, const std::string& use, bool isOwn);
     void takeIdentity(const Row& row, const std::string& use);
     bool takeUpTransaction(const Sending& sending);
@@ -385,6 +386,17 @@ bool UpdateWork::isSavedAlready(const Row& row, const std::string& use) {
     return true;
 }
 
+// What is deleted here may have been deleted by somebody else. A key that the database has perhaps written in a way of its own tells nothing.
+bool UpdateWork::isGoneAlready(const Row& row) {
+    const auto canBeFound = [&](const Part& part) {
+        return !part.key || (part.type != Type::real && rows_->originOf(row.place, part.column) == Origin::read);
+    };
+    if (row.kind != Kind::erase || !hasKey_ || !std::ranges::all_of(description_.columnParts(), canBeFound))
+        return false;
+    TableRow now(access_, it_, Request::update, [](const Part& part) { return part.key; });
+    return !now.read(row.place, row.number, TableRow::Purpose::before_writing) && !access_.hasFailed();
+}
+
 // What the table has of a row that was written, where that may be another value than was sent. `isOwn`: a script's statement has done it.
 void UpdateWork::readAgain(const Row& row, const std::string& use, bool isOwn) {
     const bool isNew = row.kind == Kind::insert;
@@ -499,7 +511,7 @@ bool UpdateWork::send(const Row& row) {
             if (!part.key) use[part.column - 1] &= written;
         if (!execute(row, use, sending, changed)) return false;
     }
-    if (changed == 0 && isSavedAlready(row, use)) return true;
+    if (changed == 0 && (isSavedAlready(row, use) || isGoneAlready(row))) return true;
     if (changed == 1) {
         if (row.kind == Kind::update) readAgain(row, use, false);
         return ++sent_, true;
