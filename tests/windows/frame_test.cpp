@@ -106,6 +106,23 @@ TEST_F(Frames, AreSizedWithinTheirLimits) {
     EXPECT_EQ(place().width(), 80);
 }
 
+TEST_F(Frames, KeepTheirTitleBarInReach) {
+    const int32_t title = GetSystemMetrics(SM_CYFRAME) + GetSystemMetrics(SM_CYCAPTION), seen = 5 * title;
+    const struct {
+        POINT from, to, corner;
+    } cases[] = {{{100, 60}, {100, -80}, {50, 0}},
+                 {{100, 60}, {100, 600}, {50, 300 - title}},
+                 {{100, 60}, {-600, 60}, {seen - 300, 50}},
+                 {{100, 60}, {900, 60}, {400 - seen, 50}},
+                 {{200, 51}, {200, -80}, {50, 0}}};   // by the upper edge
+    for (const auto& [from, to, corner] : cases) {
+        SetWindowPos(bar_, 0, 50, 50, 300, 100, SWP_NOZORDER);
+        rest();   // no double click
+        drag(from, to);
+        EXPECT_EQ((POINT{place().left, place().top}), corner) << to.x << ", " << to.y;
+    }
+}
+
 TEST_F(Frames, EscapePutsAWindowBack) {
     pressButton({200, 160});
     moveMouse({260, 200});

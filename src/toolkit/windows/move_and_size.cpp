@@ -6,6 +6,7 @@
 #include "toolkit/input.h"
 #include "toolkit/windows/frame.h"
 #include "toolkit/windows/mouse_loop.h"
+#include "toolkit/windows/placing.h"
 
 namespace platform::windows {
 
@@ -36,10 +37,28 @@ MINMAXINFO limitsOf(HWND window) {
     return limits;
 }
 
+int32_t within(int32_t value, int32_t from, int32_t to) {
+    return std::clamp(value, from, std::max(from, to));
+}
+
+// How far the corner may go from `place`: people get a window back by its title bar, beside the buttons there.
+RECT wayWithin(HWND parent, const RECT& place) {
+    if (!parent) return {INT32_MIN, INT32_MIN, INT32_MAX, INT32_MAX};
+    const RECT room = mapped(clientArea(parent), parent, 0).movedBy(-place.left, -place.top);
+    const int32_t title = GetSystemMetrics(SM_CYFRAME) + GetSystemMetrics(SM_CYCAPTION);
+    const int32_t seen = std::min(place.width(), 5 * title);
+    return {room.left + seen - place.width(), room.top, room.right - seen, room.bottom - title};
+}
+
 class Drag {
 public:
-    Drag(HWND window, uint32_t edge, bool moves) : window_(window), edge_(edge), moves_(moves) {
-        GetWindowRect(window, &first_);
+    Drag(HWND window, uint32_t edge, bool moves)
+        : window_(window),
+          parent_(isChildStyle(styleOf(window)) ? GetParent(window) : 0),
+          edge_(edge),
+          moves_(moves),
+          first_(windowPlace(window)),
+          way_(wayWithin(parent_, first_)) {
         start_ = pointOf(static_cast<intptr_t>(GetMessagePos()));
         place_ = first_;
         if (!moves) limits_ = limitsOf(window);
@@ -90,15 +109,14 @@ private:
     }
 
     void follow(POINT way) {
+        const Edges& edges = edges_of[edge_];
+        if (moves_ || edges.left) way.x = within(way.x, way_.left, way_.right);
+        if (moves_ || edges.top) way.y = within(way.y, way_.top, way_.bottom);
         RECT wanted = first_.movedBy(way.x, way.y);
         if (!moves_) {
             if (!edge_) return;
             wanted = first_;
-            const Edges& edges = edges_of[edge_];
             const POINT least = limits_.minimumTrack, most = limits_.maximumTrack;
-            const auto within = [](int32_t size, int32_t from, int32_t to) {
-                return std::clamp(size, from, std::max(from, to));
-            };
             const int32_t width = within(first_.width() + (edges.left ? -way.x : way.x), least.x, most.x),
                           height = within(first_.height() + (edges.top ? -way.y : way.y), least.y, most.y);
             if (edges.left) wanted.left = wanted.right - width;
@@ -113,21 +131,15 @@ private:
 
     void place(const RECT& wanted) {
         place_ = wanted;
-        POINT corner{wanted.left, wanted.top};
-        HWND parent = 0;
-        {
-            Locked guard(tables_lock);
-            const Window* window = find(window_);
-            if (window && window->parent) parent = window->parent->handle;
-        }
-        if (parent) ScreenToClient(parent, &corner);
+        const POINT corner = mapped(POINT{wanted.left, wanted.top}, 0, parent_);
         SetWindowPos(window_, 0, corner.x, corner.y, wanted.width(), wanted.height(), SWP_NOZORDER | SWP_NOACTIVATE);
     }
 
-    const HWND window_;
-    uint32_t edge_;   // WMSZ_
+    const HWND window_, parent_;   // 0 for one that lies in no other
+    uint32_t edge_;                // WMSZ_
     const bool moves_;
-    RECT first_, place_;
+    const RECT first_, way_;
+    RECT place_;
     POINT start_;   // where the pointer belongs to the first place
     MINMAXINFO limits_{};
 };
