@@ -172,8 +172,8 @@ OPENED = ['Open(side)\n   Open(main)', 'Open(frame)\n   OpenSheet(side, frame, 0
 
 
 class Person:
-    def __init__(self, desk, dice, isSheet):
-        self.desk, self.dice = desk, dice
+    def __init__(self, desk, dice, isSheet, tabsTakeKeys):
+        self.desk, self.dice, self.tabsTakeKeys = desk, dice, tabsTakeKeys
         self.keys = {'menu': key('M', 'Control'), 'close': key('F4', 'Control' if isSheet else 'Alt')}
         desk.do('answer')
 
@@ -197,7 +197,7 @@ class Person:
         """What is heard, in this order."""
         isInList = field in COLUMNS
         if way == [key('Escape')] and isInList: return []   # what was typed has gone
-        isLeft = pressed not in ('tabs', *self.keys) and way[0] not in (key('Return'), key('Escape')) or (field, pressed) == ('inner', 'tabs')
+        isLeft = (pressed != 'tabs' or self.tabsTakeKeys or field == 'inner') and pressed not in self.keys and way[0] not in (key('Return'), key('Escape'))
         # Who stays there has confirmed what stands in a line by Enter, and in a list by whatever he does but for commands.
         isConfirmed = pressed not in self.keys and (isInList or way == [key('Return')] and field not in ('left', 'text'))
         if not isLeft and not isConfirmed: return [pressed]
@@ -225,7 +225,7 @@ class Person:
         if how == 'refused': desk.do(key('Escape'), 'serve')
         heard, wanted = told.split(';')[:-1], self.wanted(field, how, isPosted, pressed, way)
         if pressed == 'next' and pressed in wanted and (how == 'window' or '.next ' in now): heard.append(pressed)
-        isSoon = pressed == 'list' or (field, pressed) == ('inner', 'tabs')   # it may come before what was posted
+        isSoon = pressed == 'list' or (field, pressed) == ('inner', 'tabs') and not self.tabsTakeKeys   # it may come before what was posted
         if (sorted(heard) == sorted(wanted) if isSoon else heard == wanted): return None
         return f'{field} asks {"posted " * isPosted}{how}, {" ".join(way)}: {heard}, not {wanted}; {boxes} {now}'
 
@@ -233,7 +233,9 @@ class Person:
 def faults(program, seed, count):
     opened = event('Open', OPENED[seed % 2] + '\n   main.Move(0, 0)\n   side.Move(4250, 0)')
     files = {'test.sra': 'global type test from Application\nend type\n' + opened, **FILES}
-    return play(program, files, count, lambda desk: Person(desk, random.Random(seed), seed % 2).press)
+    tabsTakeKeys = seed % 4 > 1
+    if tabsTakeKeys: files['main.srw'] = files['main.srw'].replace('type tabs from TabControl within main\n', 'type tabs from TabControl within main\n   boolean FocusOnPress = true\n')
+    return play(program, files, count, lambda desk: Person(desk, random.Random(seed), seed % 2, tabsTakeKeys).press)
 
 
 if __name__ == '__main__':

@@ -44,8 +44,8 @@ void TabControl::tellClick(int32_t code, POINT point) const {
 }
 
 void TabControl::press(POINT point) {
-    if (!takeOver(window_)) return;
-    if (has(TCS_FOCUSONBUTTONDOWN) && !has(TCS_FOCUSNEVER)) takeFocus();
+    const bool takesKeys = has(TCS_FOCUSONBUTTONDOWN) && !has(TCS_FOCUSNEVER);
+    if (!(takesKeys ? platform::takeFocus(window_) : takeOver(window_))) return;
     endPress(true);
     if (const uint32_t arrow = hitArrow(point)) {
         pressed_ = arrow;
