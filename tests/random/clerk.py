@@ -514,7 +514,7 @@ def without_pauses(desk, steps, pause):
     State(desk)
     for i, (commands, _) in enumerate(steps):
         if commands[0] == commands[-1] == 'serve': continue   # a timer's turn comes after all keys
-        for command in commands: desk.do(command, *['serve'] * (pause == 1 or command == key('Escape')))   # a question has gone before the next click
+        for command in commands: desk.do(command, *['serve'] * (pause == 1))
         if pause and i % pause == 0: desk.do('serve')
     desk.do('serve')
     state = vars(State(desk))

@@ -58,6 +58,7 @@ namespace {
 std::string folder_of_application;
 HWND left;                     // for another program
 std::string meanwhile;         // a function for a timer while a box is open
+std::string delayed;           // a command that comes next
 size_t windows_while_served;   // 0: the application's own loop runs
 int32_t ticks_while_served;    // since the last message was taken: a loop within its script hears of several
 WindowManager manager;
@@ -79,6 +80,13 @@ bool serve(Application& application) {
     }
     windows_while_served = outer;
     return countWindows(application) == windows;
+}
+
+// For a command that comes after what the person has seen of the last ones. False when the application's loop goes on first.
+bool catchUp(Application& application, const std::string& command) {
+    if (platform::menus::running() || serve(application)) return true;
+    delayed = command;
+    return false;
 }
 
 void answer(const std::string& text) {
@@ -148,6 +156,14 @@ void fireTimer(Application& application, const std::string& function) {
     platform::presenting::desk().focused(GetActiveWindow());   // as the display does then
 }
 
+// A question may lie over it. An open list has the mouse all the same.
+bool isSeen(HWND control, POINT place) {
+    const HWND there = WindowFromPoint(place);
+    char kind[20] = "";
+    GetClassNameA(there, kind, sizeof kind);
+    return there == control || IsChild(control, there) || kind == std::string("ComboLBox");
+}
+
 // False when the application's loop has to go on.
 bool carryOut(Application& application, const std::string& line) {
     std::istringstream words(line);
@@ -178,21 +194,17 @@ bool carryOut(Application& application, const std::string& line) {
         words >> name >> place.x >> place.y >> way.x >> way.y;
         const HWND control = windowCalled(application, name);
         if (!control) return true;
-        if (!IsWindowVisible(control))
-            serve(application);   // a key has just chosen its page: nobody clicks before he sees it
         ClientToScreen(control, &place);
-        // A question may lie over it; without pauses it isn't there yet. An open list has the mouse in both cases.
-        const HWND there = WindowFromPoint(place);
-        char kind[20] = "";
-        GetClassNameA(there, kind, sizeof kind);
-        if (there != control && !IsChild(control, there) && kind != std::string("ComboLBox")) return true;
+        // Nobody clicks before he sees it: a key may just have chosen its page, or answered the question over it.
+        if (!isSeen(control, place) && !catchUp(application, line)) return false;
+        if (!isSeen(control, place)) return true;
         if (command == "click") return click(place), true;
         pressButton(place);
         if (command == "press") return true;
         moveMouse({place.x + way.x, place.y + way.y});
         releaseButton({place.x + way.x, place.y + way.y});
     } else if (command == "clip") {
-        serve(application);
+        if (!catchUp(application, line)) return false;
         copyElsewhere(text);
     } else if (command == "leave" || command == "return") {
         if (command == "leave") left = GetActiveWindow();
@@ -268,13 +280,18 @@ private:
         manager.report();
         const platform::Unprompted person(false);
         std::string line;
-        while (!isAgain_ && !quits_ && std::getline(std::cin, line))
+        while (!isAgain_ && !quits_ && next(line))
             if (line == "again" || line == "quit")
                 (line == "again" ? isAgain_ : quits_) = true;
             else if (!carryOut(application_, line))
                 return;
         if (quits_ && !isAgain_) return quit();
         for (const HWND window : FN_WndList(application_.session(), 0)) DestroyWindow(window);
+    }
+
+    static bool next(std::string& line) {
+        line = std::exchange(delayed, "");
+        return !line.empty() || std::getline(std::cin, line);
     }
 
     // Some windows wait for an answer in others, which close first.
