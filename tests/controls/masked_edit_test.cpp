@@ -282,9 +282,11 @@ TEST_F(MaskedFields, AnEntryThatHasNoPlaceStandsAsItWasTypedUntilItIsCorrected) 
           {"DD.MM.YY", mask_date, "1.6.1931", 6, "\b\b", "01.06.|31"},   // not 2031 by itself
           {"DD.MM.YY", mask_date, "5.4.202", 7, "6", "05.04.26|"},       // nor 2020
           {"HH:MM", mask_time, "9:057", 5, "\b", "09:05|"},
+          {"DD.MM.YYYY", mask_date, "12le", 4, "\b\b", "12|"},
           {"DD.MM.YYYY", mask_date, "05.04.20267", 11, "\b", "05.04.2026|"}}) {
         for (const bool isNew : {true, false}) {
             field(mask, type_, nullptr, mask_spin);
+            const std::string empty = shown();
             type(typed);
             if (isNew)
                 masks::showAsRead(control);
@@ -298,6 +300,11 @@ TEST_F(MaskedFields, AnEntryThatHasNoPlaceStandsAsItWasTypedUntilItIsCorrected) 
                 EXPECT_NE(KZE_FmtGetData(control), nullptr) << "another one is typed over " << typed;
                 send(WM_UNDO);
                 EXPECT_TRUE(KZE_IsEmpty(control)) << typed;
+                type(typed);
+                masks::showAsRead(control);
+                send(EM_SETSEL, 0, -1);
+                key(VK_DELETE);
+                EXPECT_EQ(shown(), empty) << "nothing is no mistake after " << typed;
                 continue;
             }
             send(EM_SETSEL, static_cast<uintptr_t>(caret), caret);

@@ -231,7 +231,7 @@ void MaskedEdit::correctRefused(const Letters& with) {
     const Shown empty = masks::show(mask_, nullptr);
     typing_.from = {.text = empty.text, .caret = empty.caret, .isReplaced = true};
     typing_.keys = keys;
-    Typed made = type(mask_, typing_.from, keys);
+    Typed made = keys.empty() ? Typed{typing_.from} : type(mask_, typing_.from, keys);
     if (made.isCut || (made.leftOut && !made.isTaken)) return showKeys(caret);
     typing_.isLeft = caret < keys.size();
     if (typing_.isLeft) made.caret = platform::samePlace(keys, caret, made.text);
