@@ -369,6 +369,7 @@ TEST(LetterTest, WhatIsTypedIntoAFieldStaysWithItsRow) {
          {"letter.InputFieldChangeData(\"city\", \"Basel\")\n list.SetSort(\"name desc\")\n list.Sort()\n "
           "list.InsertRow(1)\n return letter.GetText()",
           "!Anna Ott in Basel"},
+         {"letter.ShareData(list)\n return letter.GetText()", "!Anna Ott in Basel"},   // as before each print
          // And when a letter without these fields was opened and taken back.
          {"letter.SelectTextAll()\n letter.PasteRTF(letter.Blank)\n letter.Undo()\n "
           "letter.InputFieldInsert(\"name\")\n "

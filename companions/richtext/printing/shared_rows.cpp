@@ -102,10 +102,12 @@ bool makeLetterOf(uint32_t object) {
 bool shareRows(Editor& editor, uint32_t source) {
     const Engine engine;
     if (!engine.isThere() || engine.rowCount(source) < 0) return false;
-    SharedRows::Items shown = std::move(editor.rows.items);   // where there is no row, these fields are emptied
-    editor.rows = {};
-    editor.rows.source = source;
-    editor.rows.items = std::move(shown);
+    if (editor.rows.source != source) {
+        SharedRows::Items shown = std::move(editor.rows.items);   // where there is no row, these fields are emptied
+        editor.rows = {};
+        editor.rows.source = source;
+        editor.rows.items = std::move(shown);
+    }
     showRow(editor, std::max(engine.currentRow(source), 1));
     return true;
 }
