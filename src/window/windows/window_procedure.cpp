@@ -76,13 +76,22 @@ void destroy(HWND window) {
     for (const uintptr_t isLarge : {uintptr_t{0}, uintptr_t{1}}) SendMessageA(window, WM_SETICON, isLarge, 0);
 }
 
+// A new name that is being typed over an item within the window. No script can take that over.
+void endLabel(HWND window) {
+    const HWND focus = GetFocus();
+    const FN_CTLDATA* const view = IsChild(window, focus) ? controlAround(focus) : nullptr;
+    if (view && view->window != focus && (view->type() == class_tree_view || view->type() == class_list_view))
+        SendMessageA(view->window, platform::message_take_over, 0, 0);
+}
+
 intptr_t close(const Message& message) {
     const WindowState* state = windowStateOf(message.window);
     if (state && state->isClosing) return 0;
-    const FN_CTLDATA* control = message.control();
+    endLabel(message.window);
+    const FN_CTLDATA* control = message.control();   // unless a script has closed it
     if (control && platform::presenting::isDisplayLost()) FN_MessageResetParms(control->session);   // nobody answers
     const bool isInUse = control && !FN_OleWindowMayClose(control->session, message.window);
-    if (!IsWindow(message.window)) return 0;   // a script has closed it
+    if (!IsWindow(message.window)) return 0;
     if (isInUse && !platform::presenting::isDisplayLost()) return 1;
     const bool isRefused = !SendMessageA(message.window, WM_QUERYENDSESSION, 0, 0);
     if (isRefused && !platform::presenting::isDisplayLost())
