@@ -314,6 +314,26 @@ TEST_F(MaskedFields, AnEntryThatHasNoPlaceStandsAsItWasTypedUntilItIsCorrected) 
     }
 }
 
+// A minus that was left out of -2.25 or 2.25- would make it another number.
+TEST_F(MaskedFields, ASignThatFindsNoPlaceIsSeenUntilItIsCorrected) {
+    for (const auto& [mask, old, from, to, typed, left, kept, corrected] :
+         {std::tuple{"#0.00", "1.5", 0u, 0u, "2.25-", "2.25-|", "null", "2.25|"},
+          {"#0.00", "1.5", 4u, 4u, "-", "1.50-|", "null", "1.50|"},
+          {"#0.00", "1.5", 4u, 4u, "-2.25", "-2.25|", "-2.25", "-2.2|0"},
+          {"#0.00", "1.5", 0u, 4u, "-", "-|", "null", "|0.00"},
+          {"$#,##0.00", "1234.5", 4u, 4u, "-", "$1,2-|34.50", "null", "$1,2|34.50"},
+          {"##0.0 %", "7.5", 3u, 3u, "+", "7.5+| %", "null", "7.5| %"},
+          {"#0.00", "-1.5", 0u, 0u, "-2.25", "-2.25|", "-2.25", "-2.2|0"}}) {
+        SCOPED_TRACE(std::string(typed) + " into " + old);
+        field(mask, mask_decimal, old);
+        type(typed, from, to);
+        masks::showAsRead(control);
+        EXPECT_EQ(shown(), left);
+        EXPECT_EQ(value(), kept);
+        EXPECT_EQ(key(VK_BACK), corrected);
+    }
+}
+
 TEST_F(MaskedFields, MonthsInAnotherLanguageAreNotTakenForOthers) {
     for (const auto& [typed, expected] : {std::pair{"mai", "26 FE|B 2027"},
                                           {"mai 2028", "26 FEB 2028|"},
@@ -663,6 +683,8 @@ TEST_F(MaskedFields, NumbersGrowWithTheirSeparators) {
     EXPECT_EQ(value(), "0.25");
     field("###-##", mask_number, "12345");
     EXPECT_EQ(type("987", 0), "987-|45");
+    EXPECT_EQ(type("987-65", 0, 6), "987-65|") << "as it is shown";
+    EXPECT_EQ(value(), "98765");
 }
 
 TEST_F(MaskedFields, ZerosOfTheMaskOnlyHoldThePlacesOfANewNumber) {

@@ -102,12 +102,13 @@ KZ_API void* KZE_FmtGetData(HWND window);
 KZ_API void* KZE_FmtUnformatData(HWND window, const char* text);
 // What a person has typed, as long as its text stands there. Good until the next key.
 struct KZE_TYPED {
-    const char*
-        alone;   // all keys, when they make a whole value; null: they change a part of one, or none has found a place
+    // All keys, when they make a whole value, and the number with them where a sign has found no place. Null: they change a part of one, or none
+    // has found a place.
+    const char* alone;
     int32_t extent;
 };
 inline constexpr int32_t typed_in_part = 0, typed_whole = 1,   // a date or a time, with the caret behind it
-    typed_too_much = 2;                                        // a letter or a digit has found no place
+    typed_too_much = 2;                                        // a letter, a digit or a sign has found no place
 KZ_API void KZE_GetTyped(HWND window, KZE_TYPED* out);
 // All keys stand there, and no other value, when the mask has no place for one of a whole value. 0: it has.
 KZ_API int32_t KZE_ShowRefused(HWND window);

@@ -111,6 +111,7 @@ private:
     void showKeys(size_t caret);
     void correctRefused(const Letters& with);   // which takes the place of what is selected
     void stand(const Content& before, Typed made);
+    std::string asTyped(const Typed& made) const;
     void chooseCode(char32_t character);   // whose text begins with what is typed
     void erase(bool back);
     void eraseSelection();

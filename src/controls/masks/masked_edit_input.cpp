@@ -138,8 +138,16 @@ void MaskedEdit::stand(const Content& before, Typed made) {
     const Content now = staysSelected ? before : Content{made.text, made.caret, made.caret, made.isEntered};
     typing_.made = made;
     typing_.now = now;
-    typing_.all = made.isWhole ? bytesOf(typing_.keys) : "";
+    typing_.all = asTyped(made);
     if (!staysSelected) change(before, now.text, now.from, now.isEntered);
+}
+
+// The whole value that is meant. Nothing where a part of one was changed, unless by a sign that has found no place there.
+std::string MaskedEdit::asTyped(const Typed& made) const {
+    if (made.isWhole) return bytesOf(typing_.keys);
+    const bool lacksSign = mask_.isNumber() && made.isCut && std::ranges::any_of(typing_.keys, isPlusOrMinus);
+    Letters all = typing_.from.text;
+    return lacksSign ? bytesOf(all.insert(typing_.from.caret, typing_.keys)) : "";
 }
 
 void MaskedEdit::typeIntoMask(char32_t character) {
@@ -194,7 +202,8 @@ intptr_t MaskedEdit::takeBack(uint32_t message, uintptr_t word, intptr_t value) 
 KZE_TYPED MaskedEdit::typed() const {
     const Content now = content();
     const Typed& made = typing_.made;
-    if (!made.isTaken || made.text != now.text) return {};
+    const bool changesValue = made.isTaken || (made.isCut && typing_.found.isEntered);   // or was meant to
+    if (!changesValue || typing_.now.text != now.text) return {};
     const bool isWhole = made.isWhole && mask_.isTime() && made.outcome == Edited::filled && goesOn(now);
     return {typing_.all.empty() ? nullptr : typing_.all.c_str(), made.isCut ? typed_too_much
                                                                  : isWhole  ? typed_whole
@@ -204,7 +213,11 @@ KZE_TYPED MaskedEdit::typed() const {
 // A field that is left never holds another value than the one that was typed: 1,234 of 12345678, or 12 of 1,2.
 bool MaskedEdit::showRefused() {
     if (!lacksPlace()) return false;
-    if (!isRefused()) showKeys(typing_.keys.size());
+    if (isRefused()) return true;
+    const size_t caret = typing_.made.isWhole ? 0 : typing_.from.caret;
+    const size_t end = caret + typing_.keys.size();
+    typing_.keys = lettersOf(typing_.all);
+    showKeys(end);
     return true;
 }
 

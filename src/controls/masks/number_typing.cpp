@@ -145,6 +145,10 @@ bool isPoint(char32_t typed) {
     return typed == region().decimal || typed == ',' || typed == '.';
 }
 
+bool isPlusOrMinus(char32_t typed) {
+    return typed == '+' || typed == '-' || typed == U'\u2212';
+}
+
 namespace {
 
 Edited typePoint(const Mask& mask, const Edited& now, const Parts& parts) {
@@ -171,7 +175,8 @@ Edited typeSign(const Edited& now, const Parts& parts, char32_t sign) {
         if (isNegative) next.text.erase(parts.start, 1);
         return next;
     }
-    if (isNegative) return refuse(now);
+    if (isNegative)   // which is typed over, as a digit is
+        return now.caret > parts.start ? refuse(now) : Edited{now.text, parts.start + 1};
     putMinus(next, next.caret);
     return next;
 }
@@ -207,6 +212,12 @@ Letters withoutThousands(const Mask& mask, const Edited& from, const Letters& ke
     return number;
 }
 
+// As the hyphens of ###-##-####, which come by themselves.
+bool standsBetweenDigits(const Mask& mask, char32_t sign) {
+    const size_t at = mask.text().find(sign, 1);
+    return at != Letters::npos && (mask.text()[at - 1] == '#' || mask.text()[at - 1] == '0');
+}
+
 Edited typeKey(const Mask& mask, const Edited& now, char32_t typed, bool& hasPoint) {
     const Parts parts = partsOfNumber(mask, now.text);
     if (hasPoint && isDigit(typed) && !mask.decimalPlaces()) return refuse(now);   // 1.5 isn't 15
@@ -217,7 +228,10 @@ Edited typeKey(const Mask& mask, const Edited& now, char32_t typed, bool& hasPoi
         return typed == region().thousands && losesDigits ? refuse(now) : typePoint(mask, now, parts);
     }
     if (typed == region().thousands) return now;   // it comes by itself
-    if (typed == '-' || typed == '+') return typeSign(now, parts, typed);
+    if (isPlusOrMinus(typed)) {
+        const bool isWithin = now.caret > parts.start + parts.isNegative;
+        return isWithin && standsBetweenDigits(mask, typed) ? now : typeSign(now, parts, typed);
+    }
     if (!isDigit(typed)) return refuse(now);
     if (now.caret > parts.end) return refuse(now);
     if (parts.hasPoint && now.caret > parts.point) return typeDecimal(mask, now, parts, typed);
@@ -358,7 +372,7 @@ Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
         bool hasPoint = false;
         for (const char32_t key : number) {
             const Parts parts = partsOfNumber(mask, now.text);
-            const bool isNumber = isDigit(key) || isPoint(key) || key == '-' || key == '+';
+            const bool isNumber = isDigit(key) || isPoint(key) || isPlusOrMinus(key);
             const bool isLonger = isWhole && isDigit(key) && !hasPoint && now.caret >= parts.point && !now.closed &&
                                   mask.integerRoom() && isFull(mask, parts) && !hasEachPlace;
             now.outcome = Edited::done;
@@ -378,8 +392,10 @@ Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
     Typed made = typeEach(keys);
     if (!isWhole) return made;
     Letters signs = keys;
-    std::erase_if(signs, isLetter);                         // which were heard to be refused
-    made.isCut |= made.isTaken && !numberIn(mask, signs);   // 1,5 isn't 15, but 1,500 may follow
+    std::erase_if(signs, isLetter);   // which were heard to be refused
+    // 1,5 isn't 15, but 1,500 may follow. And a sign is no number, unless it stands before a 0.
+    const bool isSignAlone = !from.isEntered && std::ranges::any_of(keys, isPlusOrMinus);
+    made.isCut |= (made.isTaken || isSignAlone) && !numberIn(mask, signs);
     // A minus behind the digits is beside the 0 on the keyboard. It counts when it is pasted, from a ledger.
     const size_t first = std::min(keys.find_first_of(U"0123456789"), keys.size());
     if (!made.leftOut || keys.find(U'-', first) != Letters::npos) return made;

@@ -48,7 +48,9 @@ std::optional<Typed> typeWhole(const Mask& mask, const Edited& from, const Lette
         if (count == keys.size()) return whole;
         whole.outcome = Edited::refused;
         whole.leftOut = keys.size() - count;
-        whole.isCut = std::any_of(keys.begin() + static_cast<ptrdiff_t>(count), keys.end(), isDigit);
+        whole.isCut = std::any_of(keys.begin() + static_cast<ptrdiff_t>(count), keys.end(), [&](char32_t key) {
+            return isDigit(key) || (mask.isNumber() && isPlusOrMinus(key));
+        });
         return whole;
     }
     return {};
@@ -68,8 +70,9 @@ Typed type(const Mask& mask, const Edited& from, const Letters& keys) {
 bool beginsValue(const Mask& mask, const Edited& from) {
     if (!mask.isNumber()) return from.caret <= mask.nextInput(0);
     const Shown empty = show(mask, nullptr);
-    const auto isHeld = [&](size_t place) {   // by the zeros of 0,000.00
-        return empty.text[place] == '0' || (isNumberLiteral(empty.text, place) && empty.text[place + 1] == '0');
+    const auto isHeld = [&](size_t place) {   // by the zeros of 0,000.00, or a plus
+        return empty.text[place] == '0' || isPlusOrMinus(empty.text[place]) ||
+               (isNumberLiteral(empty.text, place) && empty.text[place + 1] == '0');
     };
     size_t place = empty.caret;
     while (place < empty.text.size() && isHeld(place)) ++place;

@@ -11,7 +11,8 @@
 //    (12.50) as a number below zero. The reading counts that leaves out the fewest. Typed in the middle of a value or behind it, a whole one
 //    takes its place.
 // 4. What is left out then is heard. A value that would lose something isn't taken, whether it is typed or pasted: when the person goes on, all
-//    keys stand there as a text, and none of their parts is another value.
+//    keys stand there as a text, and none of their parts is another value. A digit too many in a part of a number leaves the rest as it is seen,
+//    but a sign is one of the whole number: a minus behind 1.50 makes the text 1.50- of it.
 //
 // typing.cpp has what is pasted and erased; text_typing.cpp, time_typing.cpp and number_typing.cpp read the keys.
 
@@ -62,7 +63,8 @@ Typed typeText(const Mask& mask, const Edited& from, const Letters& keys);
 Typed typeTime(const Mask& mask, const Edited& from, const Letters& keys);
 
 // ---- numbers (number_typing.cpp)
-bool isPoint(char32_t typed);   // of any country
+bool isPoint(char32_t typed);         // of any country
+bool isPlusOrMinus(char32_t typed);   // also the longer minus of a page
 Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys);
 // The one that stands in a text, as it is typed here: 12,5 in Germany for $ 12.50.
 std::optional<std::string> numberIn(const Mask& mask, Letters written);
