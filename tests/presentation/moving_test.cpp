@@ -393,6 +393,80 @@ TEST(PersonAtARowscape, StaysInTheRowWhenHisScriptReadsThemAgain) {
     }
 }
 
+// The database gives a new row its key, and maybe more. What is typed or clicked after saving concerns that row, or none.
+TEST(PersonAtARowscape, StaysInTheNewRowThatHeHasSaved) {
+    const std::string sends =
+                          "blob rows\n list.GetChanges(rows)\n far.Reset()\n far.SetChanges(rows)\n far.Update()\n ",
+                      reads = "far.Retrieve()\n far.GetFullState(rows)\n list.SetFullState(rows)\n ",
+                      saves = sends + "list.ResetUpdate()\n " + reads,
+                      writes =
+                          "string name\n long row\n for row = 3 to list.RowCount()\n  name = "
+                          "list.GetItemString(row, 2)\n  list.SetItem(row, 3, \"O\")\n  insert into orders (name) "
+                          "values (:name);\n end for\n list.Retrieve()\n ",
+                      colleague = "insert into orders (name) values ('Zoe');\n ",
+                      namesake = "insert into orders (name) values ('Emil');\n ",
+                      rename = "update orders set name = 'EMIL' where name = 'Emil';\n ";
+    const struct {
+        std::vector<std::string> typed;
+        std::string script;
+        const char* is;
+        bool isByTimer = false;   // while he types
+    } cases[] = {
+        {{"Emil"}, saves, "3 Emil O"},
+        {{"Emil"}, sends + reads, "none"},   // it may be another one: nobody has told the list that his is saved
+        {{"Emil"}, colleague + saves, "4 Emil O"},
+        {{"Emil"}, colleague + saves, "4 Emile O", true},
+        {{"Anna"}, saves, "3 Anna O"},   // another Anna was there before
+        {{"Emil"}, namesake + saves, "none"},
+        {{"Emil"}, sends + rename + "list.ResetUpdate()\n " + reads, "none"},
+        {{""}, colleague + saves, "none"},   // nothing was saved
+        {{"Emil"}, "list.Update()\n list.Retrieve()\n ", "3 Emil O"},
+        {{"Emil"}, writes, "3 Emil O"},
+        {{"Emil", "Fred"}, saves, "4 Fred O"},
+        {{"Emil", "Fred"}, sends + reads, "none"},
+        {{"Emil", "Fred"}, writes, "4 Fred O"},
+    };
+    for (const auto& [typed, script, is, isByTimer] : cases) {
+        SCOPED_TRACE(typed.back() + ": " + script);
+        Application application(windowWith(
+            "rowscape(processing=grid) retrieve(statement='select id, name, state from orders order by id') "
+            "update(table=orders) column(name=id type=long key=yes edit.displayonly=yes) column(name=name) "
+            "column(name=state)",
+            "event Open ()\n sqlca.DBMS = \"ODBC\"\n"
+            " sqlca.DBParm = \"ConnectString='Driver=SQLite3;Database=:memory:;BigInt=1'\"\n connect;\n"
+            " execute immediate \"create table orders (id integer primary key, name text, state text default 'O')\";\n"
+            " insert into orders (name) values ('Anna');\n insert into orders (name) values ('Bert');\n"
+            " list.Retrieve()\nend event\n"
+            "public function string Add ()\n list.ScrollToRow(list.InsertRow(0))\n list.SetColumn(2)\n"
+            " list.SetFocus()\n return \"\"\nend function\n"
+            "event Timer ()\n Save()\nend event\n"
+            "public function string Save ()\n DataStore far\n far = create DataStore\n"
+            " far.Create(list.Describe(\"rowscape.syntax\"))\n list.AcceptText()\n " +
+                script +
+                "return \"\"\nend function\n"
+                "public function string Current ()\n long row = list.GetRow()\n if row = 0 then return \"none\"\n"
+                " return String(list.GetItemNumber(row, 1)) + \" \" + list.GetItemString(row, 2) + \" \" + "
+                "list.GetItemString(row, 3)\nend function\n"));
+        application.run({[&] {
+            for (const std::string& name : typed) {
+                application.call("main", "Add");
+                type(name);
+            }
+            if (isByTimer) {
+                PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+                serveMessages();
+                type("e");
+                press({VK_TAB});
+            } else {
+                application.call("main", "Save");
+            }
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Current"), is);
+            close(application);
+        }});
+    }
+}
+
 // So what the script writes beside the list afterwards isn't replaced by what the event shows of a new row.
 TEST(PersonAtARowscape, GetsTheFirstNewRowAsTheNextOnes) {
     Application application(

@@ -37,6 +37,37 @@ std::vector<std::string> keyOf(const Presentation& presentation, const Rows& row
     return key;
 }
 
+// The database gives a new row its key, and whatever else is empty when it is saved. Both are there when it has been read again.
+bool isToCome(const Presentation& presentation, const Rows& rows, Place place, uint32_t column) {
+    const bool isGiven = rows.originOf(place, column) != Origin::read ||
+                         (isNew(rows.stateOf(place)) && std::ranges::count(keyColumns(presentation), column));
+    return isGiven && keyItem(rows, place, column).empty();
+}
+
+bool lacksKey(const Presentation& presentation, const Rows& rows, Place place) {
+    return std::ranges::any_of(keyColumns(presentation),
+                               [&](uint32_t column) { return isToCome(presentation, rows, place, column); });
+}
+
+std::set<std::vector<std::string>> otherKeys(const Presentation& presentation, Place place) {
+    const Rows& rows = *presentation.rows;
+    std::set<std::vector<std::string>> keys;
+    if (!lacksKey(presentation, rows, place)) return keys;
+    for (const Buffer buffer : {Buffer::main, Buffer::filtered})
+        for (const Place each : rows.list(buffer)) keys.insert(keyOf(presentation, rows, each));
+    keys.erase(keyOf(presentation, rows, place));
+    return keys;
+}
+
+// The next one that has its key: so it is known whether it is there again.
+Place besideOf(const Presentation& presentation, uint32_t row) {
+    const Rows& rows = *presentation.rows;
+    const uint32_t step = row > 1 ? -1 : 1;
+    uint32_t next = row + step;
+    while (rows.placeOf(next + step) != no_place && lacksKey(presentation, rows, rows.placeOf(next))) next += step;
+    return rows.placeOf(next);
+}
+
 bool isIn(const Presentation& presentation) {   // a field, or he comes back to it
     return hasKeys(presentation) || fieldWindow(presentation);
 }
@@ -53,6 +84,26 @@ bool haveSameColumns(const Rows& a, const Rows& b) {
     return std::ranges::equal(a.columns(), b.columns(), {}, &ColumnType::type, &ColumnType::type);
 }
 
+// The only row with its other values that wasn't there before it got its key.
+Place findSaved(const Presentation& presentation, const KeptRow& kept, Place wanted) {
+    const Rows& rows = *presentation.rows;
+    std::vector<std::pair<uint32_t, std::string>> items;
+    for (uint32_t column = 1; column <= rows.columnCount(); ++column)
+        if (!isToCome(presentation, *kept.was, wanted, column))
+            items.emplace_back(column, keyItem(*kept.was, wanted, column));
+    Place found = no_place;
+    for (const Buffer buffer : {Buffer::main, Buffer::filtered})
+        for (const Place place : rows.list(buffer)) {
+            const auto isThere = [&](const auto& item) { return keyItem(rows, place, item.first) == item.second; };
+            if (place < kept.next || !std::ranges::all_of(items, isThere) ||
+                kept.others.contains(keyOf(presentation, rows, place)))
+                continue;
+            if (found != no_place) return no_place;
+            found = place;
+        }
+    return found;
+}
+
 // Where that row is now, also when a filter keeps it back. Mostly it is where it was.
 Place find(const Presentation& presentation, const KeptRow& kept, uint32_t which) {
     const Rows& rows = *presentation.rows;
@@ -61,9 +112,10 @@ Place find(const Presentation& presentation, const KeptRow& kept, uint32_t which
     const std::vector<uint32_t> columns = keyColumns(presentation);
     const std::vector<std::string> key = keyOf(presentation, *kept.was, wanted);
     const bool isNewRow = kept.isHeld && isNew(kept.was->stateOf(wanted));   // else it may have been saved
+    const bool isAlike = kept.others.contains(key) && key == keyOf(presentation, *kept.was, kept.was->placeOf(his));
     const auto isIt = [&](Place place) {
         return (which == his && place == kept.place) ||
-               (place >= kept.next && (!isNewRow || isNew(rows.stateOf(place))) &&
+               (!isAlike && place >= kept.next && (!isNewRow || isNew(rows.stateOf(place))) &&
                 std::ranges::equal(columns, key, {}, [&](uint32_t column) { return keyItem(rows, place, column); }));
     };
     if (const Place same = rows.placeOf(kept.row); same != no_place && isIt(same)) return same;
@@ -71,7 +123,8 @@ Place find(const Presentation& presentation, const KeptRow& kept, uint32_t which
         const std::vector<Place>& places = rows.list(buffer);
         if (const auto found = std::ranges::find_if(places, isIt); found != places.end()) return *found;
     }
-    return no_place;
+    const bool maybeSaved = !isNewRow && kept.was->stateOf(wanted) != State::added;
+    return maybeSaved && lacksKey(presentation, *kept.was, wanted) ? findSaved(presentation, kept, wanted) : no_place;
 }
 
 Place bringBack(const KeptRow& kept, Rows& rows) {
@@ -106,8 +159,9 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
     View& view = presentation.view;
     const Rows& rows = *presentation.rows;
     const uint32_t row = place == no_place ? 0 : rows.rowOf(place);
-    const bool beginsAnew = !row && kept.isByPerson;
-    if (beginsAnew && find(presentation, kept, beside) == no_place) return false;   // these are other rows
+    const bool isLeftOut = !row && kept.isByPerson;
+    if (isLeftOut && find(presentation, kept, beside) == no_place) return false;   // these are other rows
+    const bool beginsAnew = isLeftOut && !lacksKey(presentation, *kept.was, kept.was->placeOf(his));
     if (!beginsAnew && kept.place == no_place) {
         view.choose(std::min(kept.row, rows.count()));
         view.top = kept.top;
@@ -138,7 +192,7 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
 KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld) {
     const auto was = std::make_shared<Rows>(presentation.rows->columns());
     was->adopt(*presentation.rows, place, Buffer::main);
-    return {was, no_place, 0, presentation.rows->rowOf(place), isHeld};
+    return {was, no_place, 0, presentation.rows->rowOf(place), isHeld, otherKeys(presentation, place)};
 }
 
 Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved) {
@@ -169,15 +223,16 @@ void keepPlace(Presentation& presentation, Place place, bool areReset) {
         const bool isHis = isIn(presentation) || (presentation.session && markWithinScript(presentation.session)),
                    isChosen = isByPerson || (view.choice == View::Choice::open && isHis);
         const uint32_t row = view.rowInPlace();
-        const Place other = rows.placeOf(row > 1 ? row - 1 : row + 1);
+        const Place neighbour = rows.placeOf(row > 1 ? row - 1 : row + 1), other = besideOf(presentation, row);
+        const std::vector<std::string> key = keyOf(presentation, rows, place);
+        std::set<std::vector<std::string>> others = otherKeys(presentation, place);
         // Lines that wait to be filled are alike: his isn't among the next ones.
-        if (isByPerson && isNewRow && other != no_place &&
-            keyOf(presentation, rows, place) == keyOf(presentation, rows, other))
-            return;
+        if (isByPerson && isNewRow && neighbour != no_place && key == keyOf(presentation, rows, neighbour))
+            others.insert(key);
         const auto was = std::make_shared<Rows>(rows.columns());
         for (const Place each : {place, other})
             if (each != no_place) was->adopt(rows, each, Buffer::main);
-        view.kept = std::make_shared<KeptPlace>(KeptPlace{{was, place, rows.nextPlace(), row},
+        view.kept = std::make_shared<KeptPlace>(KeptPlace{{was, place, rows.nextPlace(), row, false, std::move(others)},
                                                           view.column,
                                                           view.top,
                                                           waitsOf(presentation),

@@ -11,6 +11,9 @@
 // A script that he has called himself ends what is half typed, and others hear of the row. What ItemChanged asks about still becomes the item of
 // his row. When such a script takes rows out he goes on with the next one. When it fills the list anew without his row, that begins at its first
 // one, and he is in no field there, unless these are other rows, such as the next order's: then the row beside his isn't there either.
+//
+// A new row gets its key from the database. So it is the one with the same other values that wasn't there before. When there is none, or they can't
+// be told apart, no row is current, also after his own script: a button that saves first would work with another one.
 
 #pragma once
 
@@ -26,7 +29,8 @@ struct KeptRow {
     std::shared_ptr<Rows> was;   // the row as it was, and the one beside it
     Place place, next;           // of the row, and of those that have come since; `no_place` and 0 when ids began anew
     uint32_t row;
-    bool isHeld = false;   // somebody works in it, whom no script of his own has interrupted
+    bool isHeld = false;                              // somebody works in it, whom no script of his own has interrupted
+    std::set<std::vector<std::string>> others = {};   // keys that were there when it had none
 };
 KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld);   // before all are read anew
 Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved = true);   // where it is now
