@@ -424,14 +424,21 @@ TEST(PersonAtARowscape, ChangesTheItemThoughItsScriptReadsTheListAgain) {
         {"update orders set name = 'Celi' where id = 4;\n list.Retrieve()", "2 Anna,4 Celi,", "1"},
         {"update orders set name = 'Berta' where id = 4;\n list.Retrieve()", "2 Anna,4 Celi,", "-1"},
         {"delete from orders where id = 4;\n list.Retrieve()", "2 Anna,", "1"},
+        {"list.SetFilter(\"id < 4\")\n list.Filter()\n list.Retrieve()", "2 Anna,4 Celi,", "1"},
+        {"list.SetFilter(\"id < 4\")\n list.Filter()\n list.SetFilter(\"\")\n list.Retrieve()", "2 Anna,4 Celi,", "1"},
+        {"list.SetFilter(\"id > 4\")\n list.Filter()\n list.Retrieve()", "2 Anna,4 Celi,", "1"},
     };
     for (const auto& [script, rows, saved] : cases) {
         SCOPED_TRACE(script);
-        Application application(ordersWith("event list.ItemChanged ()\n " + std::string(script) + "\nend event\n"));
+        Application application(
+            ordersWith("event list.ItemChanged ()\n " + std::string(script) +
+                       "\nend event\n"
+                       "public function string All ()\n list.SetFilter(\"\")\n list.Filter()\n list.SetSort(\"id\")\n"
+                       " list.Sort()\n return Rows()\nend function\n"));
         application.run({[&] {
             type("Celi");
             press({VK_TAB});
-            EXPECT_EQ(application.call("main", "Rows"), rows);
+            EXPECT_EQ(application.call("main", "All"), rows);
             EXPECT_EQ(application.call("main", "Save"), saved);
             close(application);
         }});

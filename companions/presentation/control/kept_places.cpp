@@ -141,19 +141,6 @@ void keepShown(Rows& rows, Place place, uint32_t row) {
     rows.split(std::move(shown), std::move(filtered));
 }
 
-// What he types stands over the item that he has seen: Update is to notice that somebody else has changed it. But a script that is asked about
-// the new value may have saved just that.
-void typeOn(Presentation& presentation, const KeptPlace& kept, Place place) {
-    View& view = presentation.view;
-    Rows& rows = *presentation.rows;
-    view.typed = kept.typed;
-    if (!kept.typed || isNew(rows.stateOf(place))) return;
-    const Value before = kept.was->retrievedItem(kept.was->placeOf(his), kept.column);
-    if (sameValue(rows.retrievedItem(place, kept.column), before)) return;
-    const bool isSaved = view.isAccepting && isValueOf(presentation, place, kept.column, *kept.typed);
-    if (!isSaved) rows.setInitial(place, kept.column, before);
-}
-
 // False when his row isn't there.
 bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
     View& view = presentation.view;
@@ -172,7 +159,8 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
     if (row) {
         view.choose(row);
         view.column = kept.column;
-        typeOn(presentation, kept, place);
+        view.typed = kept.typed;
+        if (kept.typed) standOver(presentation, kept, place, kept.column, *kept.typed);
         if (view.isSelected(place)) view.selectedFrom = place;
         if (!kept.isByPerson && view.toldRow == kept.place) view.toldRow = place;
         fieldOf(presentation).comesAlong(place);
@@ -201,6 +189,16 @@ Place findAgain(const Presentation& presentation, const KeptRow& kept, bool were
     if (place == no_place) return wereRetrieved ? bringBack(kept, *presentation.rows) : place;
     keepShown(*presentation.rows, place, kept.row);
     return place;
+}
+
+void standOver(Presentation& presentation, const KeptRow& kept, Place place, uint32_t column,
+               const View::Typed& typed) {
+    Rows& rows = *presentation.rows;
+    if (isNew(rows.stateOf(place))) return;
+    const Value before = kept.was->retrievedItem(kept.was->placeOf(his), column);
+    if (sameValue(rows.retrievedItem(place, column), before)) return;
+    const bool isSaved = presentation.view.isAccepting && isValueOf(presentation, place, column, typed);
+    if (!isSaved) rows.setInitial(place, column, before);
 }
 
 int32_t waitsOf(const Presentation& presentation) {

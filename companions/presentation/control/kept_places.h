@@ -34,6 +34,9 @@ struct KeptRow {
 };
 KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld);   // before all are read anew
 Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved = true);   // where it is now
+// What is typed there stands over the item that was seen: Update is to notice that somebody else has changed it. But a script that is asked
+// about the new value may have saved just that.
+void standOver(Presentation& presentation, const KeptRow& kept, Place place, uint32_t column, const View::Typed& typed);
 
 struct KeptPlace : KeptRow {
     uint32_t column;
