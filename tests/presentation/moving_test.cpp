@@ -706,6 +706,48 @@ TEST(PersonAtARowscape, HasTypedBeforeAnybodyHearsOfTheNextClick) {
                      }});
 }
 
+// Also where the script asks for the current row, or for what is selected.
+TEST(PersonAtARowscape, HasAMenuForTheRowThatWasClicked) {
+    Compiled::Sources sources =
+        windowWith("rowscape(processing=grid selected.mouse=yes) " + columns,
+                   std::string(hears) +
+                       "event list.Down (integer xpos, integer ypos, long row, RowscapeObject rso)\n"
+                       " main.Tag += \"menu \" + String(row) + String(SetRow(row)) + String(GetRow()) + "
+                       "String(GetSelectedRow(0)) + \";\"\n"
+                       "end event\n"
+                       "event list.Up (integer xpos, integer ypos, long row, RowscapeObject rso)\n"
+                       " main.Tag += \"up \" + String(row) + \";\"\nend event\n");
+    std::string& window = sources[1].second;
+    const std::string before = " integer TabOrder = 10\n";
+    window.insert(window.find(before),
+                  " event Down (integer xpos, integer ypos, long row, RowscapeObject rso) for kzm_rsnrbuttondown\n"
+                  " event Up (integer xpos, integer ypos, long row, RowscapeObject rso) for kzm_rsnrbuttonup\n");
+    Application application(sources);
+    application.run({[&] {
+        const HWND list = application.window("list");
+        const auto clickRow = [&](int32_t row) {
+            POINT point{150, 20 + row * 20 - 10};
+            ClientToScreen(list, &point);
+            testing_platform::rest();
+            click(point, 3);
+            serveMessages();
+            return application.call("main", "Told");
+        };
+        SetFocus(list);
+        serveMessages();
+        application.call("main", "Told");
+        type("new");
+        EXPECT_EQ(clickRow(2), "changed 1 new;row 2;menu 2122;up 2;");
+        type("99");
+        EXPECT_EQ(clickRow(1), "changed 2 99;wrong 99;");
+        EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
+        EXPECT_EQ(application.call("main", "Place"), "2,2 of 3");
+        press({VK_ESCAPE});
+        EXPECT_EQ(clickRow(1), "row 1;menu 1111;up 1;");
+        close(application);
+    }});
+}
+
 // Whoever presses a button leaves the field first, with all that its script asks and posts, and hasn't to press again. When the answer was that
 // he can't leave, or the script has disabled the button, it does nothing.
 TEST(PersonAtARowscape, PressesAButtonOnceWhateverTheFieldBeforeItAsks) {

@@ -7,7 +7,8 @@
 //     pressRow       the person goes to the row and the field, and the row is selected
 //     pressField     the field has its press: a box is checked, a value chosen, the caret put, a list opened
 //
-// A press in the control over the current field comes to `pressInControl`. What is held while the pointer moves is a `Drag`.
+// A press in the control over the current field comes to `pressInControl`, and one of the right button to `pressRight`. What is held while the
+// pointer moves is a `Drag`.
 
 #include <algorithm>
 
@@ -355,6 +356,23 @@ int32_t pressInControl(Presentation& presentation, uintptr_t keys, POINT point, 
     return answer;
 }
 
+// As by the left button the person goes there, but before scripts hear of it: they open a menu at once, which is for the row that was pressed,
+// or for all that are selected when it is one of them. Nobody hears of it when he stays elsewhere, such as in a field with a wrong value.
+int32_t pressRight(Presentation& presentation, POINT point) {
+    Target target = targetAt(presentation, point);
+    if (!hasKeys(presentation) && !platform::takeFocus(presentation.window)) return stop;
+    if (leadsElsewhere(presentation, target.hit) && !finishText(presentation)) return stop;
+    if (!findAgain(presentation, target)) return stop;
+    if (target.hit.row) {
+        if (!goThere(presentation, target) || !findAgain(presentation, target) || !isAt(presentation, target))
+            return stop;
+        if (presentation.description.selected_mouse && !presentation.view.isSelected(target.row))
+            selectByClick(presentation, target.hit.row, 0);
+    }
+    noteClicked(presentation.view, target.hit);
+    return tellMouse(presentation, Event::right_pressed, point, target.hit);
+}
+
 // Who presses on the line below a row and moves nothing has meant the row.
 void clickAboveLine(Presentation& presentation, Target target) {
     const HWND window = presentation.window;
@@ -459,13 +477,20 @@ intptr_t handleMouse(Presentation& presentation, uint32_t message, uintptr_t wor
         pressLeft(presentation, word, point, message);
         return go_on;
     case WM_RBUTTONDOWN: {
-        const Hit hit = hitAt(presentation, point);
-        noteClicked(presentation.view, hit);
-        return tellMouse(presentation, Event::right_pressed, point, hit);
+        const int32_t answer = pressRight(presentation, point);
+        // A control that has come there by the press has a menu, too, and would open it at the release.
+        if (!isOfField && presentation.window && !GetCapture() && platform::isDown(VK_RBUTTON))
+            SetCapture(presentation.window);
+        return answer;
     }
     case WM_RBUTTONDBLCLK:
         return tellMouse(presentation, Event::right_double_clicked, point, hitAt(presentation, point));
-    case WM_RBUTTONUP: return tellMouse(presentation, Event::right_button_up, point, hitAt(presentation, point));
+    case WM_RBUTTONUP: {
+        if (!isDragging && !platform::isDown(VK_LBUTTON) && GetCapture() == presentation.window) ReleaseCapture();
+        const Hit hit = hitAt(presentation, point);
+        const bool isElsewhere = hit.row && hit.row != presentation.view.row();   // the menu would be for another row
+        return isElsewhere ? stop : tellMouse(presentation, Event::right_button_up, point, hit);
+    }
     case WM_LBUTTONUP: {
         const intptr_t answer = tellMouse(presentation, Event::left_button_up, point, hitAt(presentation, point));
         if (presentation.window) release(presentation, point);
