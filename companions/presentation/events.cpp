@@ -32,14 +32,15 @@ bool EventsWanted::has(Event event) const {
 // The arguments as the run time reads them: words of 32 bits, so they and their texts lie in the run time's heap.
 struct Notification {
     Presentation& presentation;
+    const Event event;
     std::initializer_list<EventArgument> arguments;
     Notification* const outer;
     int32_t answer = go_on;
     bool hasAnswer = false;
     uint32_t* words = nullptr;
 
-    Notification(Presentation& told, std::initializer_list<EventArgument> with)
-        : presentation(told), arguments(with), outer(told.notification) {
+    Notification(Presentation& told, Event what, std::initializer_list<EventArgument> with)
+        : presentation(told), event(what), arguments(with), outer(told.notification) {
         told.notification = this;
     }
     ~Notification() {
@@ -96,7 +97,7 @@ bool isHeard(const Presentation& presentation, Event event) {
 int32_t notify(Presentation& presentation, Event event, std::initializer_list<EventArgument> arguments) {
     if (!isHeard(presentation, event)) return go_on;
     const Held held = presentation.shared_from_this();
-    Notification notification(presentation, arguments);
+    Notification notification(presentation, event, arguments);
     const uintptr_t code = static_cast<uintptr_t>(event) << 16;
     intptr_t answer = 0;
     const HWND window = presentation.window;
@@ -107,6 +108,12 @@ int32_t notify(Presentation& presentation, Event event, std::initializer_list<Ev
             SendMessageA(GetParent(window), WM_COMMAND, code | (static_cast<uint32_t>(GetDlgCtrlID(window)) & 0xFFFF),
                          static_cast<intptr_t>(window));
     return notification.hasAnswer ? notification.answer : static_cast<int32_t>(answer);
+}
+
+bool mayHaveToStay(const Presentation& presentation) {
+    for (const Notification* each = presentation.notification; each; each = each->outer)
+        if (each->event == Event::item_changed || each->event == Event::row_changing) return true;
+    return false;
 }
 
 bool hasThrown(const Presentation& presentation) {

@@ -78,6 +78,10 @@ private:
     const HWND window_;
 };
 
+// Nobody foresees that a box will tell of a failure. So what has been typed until now into this window, or a control in it, isn't meant for the
+// box, and waits until the window works again.
+void keepWhatIsTyped(HWND window);
+
 // What the person sees at the place of the last mouse message. `WindowFromPoint` also finds what another program's window covers, and what is
 // minimised or on another desktop.
 HWND windowSeenAt(POINT point);

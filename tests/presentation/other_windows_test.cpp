@@ -2,7 +2,10 @@
 
 #include "person.h"
 
+#include "platform/thread.h"
+#include "toolkit/presenter.h"
 #include "toolkit/sheets.h"
+#include "toolkit/user/box_window.h"
 
 namespace {
 
@@ -231,6 +234,49 @@ end function
             if (!*after) close(application);
         }});
     }
+}
+
+// While the save waits for the database, and also before a box of the script.
+TEST(PersonAtARowscape, TypesOnWhenASaveHasFailed) {
+    for (const std::string told :
+         {"", "event list.DbError ()\n MessageBox(\"Save\", sqlerrtext)\n return 1\nend event\n"})
+        for (const bool isByTimer : {false, true}) {
+            SCOPED_TRACE(told + (isByTimer ? " by a timer" : ""));
+            Compiled::Sources sources = windowWith(
+                columns, told +
+                             "event long list.Pressed (KeyCode key, ulong flags)\n if key = KeyF5 then Update()\n"
+                             " return 0\nend event\nevent Timer ()\n list.Update()\nend event\n");
+            std::string& window = sources[1].second;
+            const std::string before = " integer TabOrder = 10\n";
+            window.insert(window.find(before), " event long Pressed (KeyCode key, ulong flags) for kzm_rsnkey\n");
+            Application application(sources);
+            testing_platform::showBoxes(true);
+            application.run({
+                [&] {
+                    SetFocus(application.window("list"));
+                    serveMessages();
+                    type("a");
+                    if (!isByTimer) typeKey(VK_F5);
+                    typeText("bc");
+                    typeKey(VK_RETURN);
+                    typeText("12.5");
+                    Sleep(5);
+                    const platform::Unprompted timer(true);
+                    if (isByTimer) SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+                },
+                [&] {
+                    if (!platform::isBoxSeen()) return application.again();
+                    platform::presenting::desk().focused(GetActiveWindow());   // as the display does then
+                    typeKey(VK_RETURN);
+                },
+                [&] {
+                    testing_platform::showBoxes(false);
+                    press({VK_RETURN});
+                    EXPECT_EQ(application.call("main", "First"), "abc|12.5|O");
+                    close(application);
+                },
+            });
+        }
 }
 
 TEST(PersonAtARowscape, HearsWhyAWindowOpensWithoutRows) {

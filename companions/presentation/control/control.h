@@ -33,6 +33,9 @@ int32_t acceptTextOfAll(Presentation& presentation);   // also what is typed in 
 // To the event MessageText, and to the person unless that refuses it. In a hidden window nobody has typed anything, but a window that
 // is about to open may have failed to get its rows.
 void showMessage(Presentation& presentation, const std::string& text, bool isAboutTyping);
+// For the list that has the keys, before a failure is told (`platform::keepWhatIsTyped`). But not while somebody may have to stay in a field that
+// he has left: the rest is meant for the next one.
+void keepWhatIsTyped();
 void typeText(Presentation& presentation, const std::string& text);   // as if the person had typed it
 std::string typedIn(Presentation& presentation);                      // what the current field shows
 HWND fieldWindow(const Presentation& presentation);                   // the control over it; 0 for none

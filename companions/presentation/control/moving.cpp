@@ -12,9 +12,11 @@
 #include "control/screen.h"
 #include "controls/masks/edit_mask.h"
 #include "database/embedded/transaction_object.h"
+#include "handles.h"
 #include "objmgr/session/session.h"
 #include "rows/entering.h"
 #include "toolkit/controls.h"
+#include "toolkit/input.h"
 #include "toolkit/sheets.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
@@ -65,8 +67,16 @@ void showMessage(Presentation& presentation, const std::string& text, bool isAbo
 
 void showWaiting(Presentation& presentation) {
     const Held held = presentation.shared_from_this();
+    if (!presentation.view.waitingMessages.empty()) keepWhatIsTyped();
     for (const std::string& text : std::exchange(presentation.view.waitingMessages, {}))
         showBox(presentation.view.window, text);
+}
+
+void keepWhatIsTyped() {
+    HWND window = GetFocus();
+    while (window && !handles::find(window)) window = GetParent(window);
+    const Held list = handles::find(window);
+    if (list && !list->view.isRefused() && !mayHaveToStay(*list)) platform::keepWhatIsTyped(window);
 }
 
 int32_t acceptText(Presentation& presentation) {

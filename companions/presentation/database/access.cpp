@@ -239,6 +239,7 @@ std::string rowAsSeen(Presentation& presentation, Buffer buffer, uint32_t row) {
 }   // namespace
 
 void tellFailure(Presentation& presentation, const DatabaseState& state) {
+    keepWhatIsTyped();
     const std::string message = state.message, text = state.sent.preview;   // the script may work with the database
     const std::string row = presentation.view.window ? rowAsSeen(presentation, state.sent.buffer, state.sent.row) : "";
     const int32_t answer = notify(presentation, Event::db_error,

@@ -168,7 +168,7 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     // A list may have closed since: then the person has pressed on what was below it.
     const bool isThere = IsWindowVisible(event.window);
     const POINT point = isThere ? onScreen(event) : event.onScreen;
-    if (event.isPress() && !thread_state.capture && pressWaits(event.window, point)) return Outcome::waits;
+    if (event.isPress() && !thread_state.capture && pressWaits(event.window, point, event.time)) return Outcome::waits;
     const MouseTarget target = targetAt(isThere ? event.window : 0, point);
     if (!target.window || target.part == HTERROR) {
         takeOut(event);
@@ -225,7 +225,8 @@ Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remo
     const HWND meant = isOurs ? meantFor(top, event.time) : top;
     // Who lets a key go hasn't gone anywhere: the window that it was pressed in may have opened another one.
     if (remove && event.down && isOurs) followKey(meant);
-    if (keepsKeys(meant) && (!thread_state.focus || meant != thread_state.active)) return Outcome::waits;
+    const bool isKept = keepsKeys(meant) || isTypedInto(meant, event.time);
+    if (isKept && (!thread_state.focus || meant != thread_state.active)) return Outcome::waits;
     const HWND window = thread_state.focus ? thread_state.focus : thread_state.active;
     if (!window) {
         dropInput(event.serial);

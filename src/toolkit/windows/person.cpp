@@ -84,7 +84,7 @@ void followDisplay(HWND window, uint32_t time) {
 
 HWND meantFor(HWND window, uint32_t time) {
     const HWND active = thread_state.active;
-    if (window == active || (window && !isAwaited(active, time))) return window;
+    if (window == active || (window && !isAwaited(active, time)) || isTypedInto(window, time)) return window;
     return isElsewhere(active) ? thread_state.person : active;
 }
 

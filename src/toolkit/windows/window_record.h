@@ -76,6 +76,7 @@ struct Window {
     HWND lastFocus = 0;                       // who gets the focus when it is activated
     uint32_t awaited = 0, awaitedSince = 0;   // how often the display is to tell that it has the keys (person.h)
     uint32_t keepers = 0;                     // of keys that wait for it (`KeptKeys`)
+    uint32_t typedUntil = 0;                  // older keys wait, too (`keepWhatIsTyped`); 0 for none
     HWND lastVisited = 0;                     // of it and all that it owns: where the person was last
 
     std::vector<uint8_t> extra;
