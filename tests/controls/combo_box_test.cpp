@@ -2,6 +2,7 @@
 
 #include "control_fixture.h"
 #include "toolkit/message.h"
+#include "toolkit/messages/dispatching.h"
 
 namespace {
 
@@ -111,7 +112,11 @@ TEST_F(ComboBoxes, KeepTheChoiceWhileItemsComeAndGo) {
     struct Case {
         std::function<void()> change;
         const char *givenUp,
-            *marked;   // after Escape, and after the key that leads on, for the one that keys have marked
+            *marked;   // after Escape; after Enter or the key that leads on, for the one that keys have marked
+    };
+    const auto selectByTimer = [&](int32_t item) {
+        const platform::Unprompted timer(true);
+        send(CB_SETCURSEL, item);
     };
     for (const auto& [change, givenUp, marked] : std::vector<Case>{
              {[] {}, "Köln", "Lüneburg"},
@@ -121,18 +126,19 @@ TEST_F(ComboBoxes, KeepTheChoiceWhileItemsComeAndGo) {
              {[&] { send(CB_DELETESTRING, 1); }, "", "Lüneburg"},
              {[&] { send(CB_DELETESTRING, 2); }, "Köln", "Köln"},
              {[&] { send(CB_RESETCONTENT), send(CB_ADDSTRING, 0, "a"), send(CB_ADDSTRING, 0, "b"); }, "", ""},
+             {[&] { selectByTimer(0); }, "Görlitz", "Lüneburg"},
          })
-        for (const bool givesUp : {true, false}) {
+        for (const int32_t end : {VK_ESCAPE, VK_RETURN, VK_TAB}) {
             makeWith(CBS_DROPDOWNLIST);
             send(CB_SETCURSEL, 1);
             SetFocus(control);
             press({VK_F1 + 3, VK_DOWN});
             change();
-            if (givesUp)
-                press({VK_ESCAPE});
-            else
+            if (end == VK_TAB)
                 SetFocus(parent);
-            EXPECT_EQ(text(), givesUp ? givenUp : marked);
+            else
+                press({end});
+            EXPECT_EQ(text(), end == VK_ESCAPE ? givenUp : marked);
             DestroyWindow(control);
         }
 }
@@ -160,6 +166,16 @@ TEST_F(ComboBoxes, TakeTheirOpenListAlong) {
     SetWindowPos(control, 0, 10, 50, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
     GetWindowRect(GetCapture(), &after);
     EXPECT_EQ(after.top - before.top, 40);
+    // It shows three of the four.
+    const auto shorterBy = [&] {
+        GetWindowRect(GetCapture(), &after);
+        return before.height() - after.height();
+    };
+    send(CB_DELETESTRING, 0);
+    send(CB_DELETESTRING, 0);
+    EXPECT_EQ(shorterBy(), send(CB_GETITEMHEIGHT));
+    send(CB_ADDSTRING, 0, "Zwickau");
+    EXPECT_EQ(shorterBy(), 0);
 }
 
 TEST_F(ComboBoxes, TakeWhatIsTyped) {

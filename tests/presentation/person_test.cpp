@@ -357,6 +357,56 @@ TEST(PersonAtARowscape, SeesTheNameOfWhatIsInTheRow) {
     }});
 }
 
+// While somebody chooses, a timer changes what is offered, or his row: what he gets is what the open list offers then.
+TEST(PersonAtARowscape, ChoosesWhatTheOpenListOffersNow) {
+    const struct {
+        const char *timer, *chosen, *next;   // by Enter, and by a key that goes on in the list
+    } cases[] = {
+        {"", "1-,2:2,3-,", "1-,2:2,3-,"},
+        {"rx.SetFilter(\"id > 2\")\n rx.Filter()", "1-,2-,3-,", "1-,2:3,3-,"},
+        {"rx.SetFilter(\"id > 1\")\n rx.Filter()", "1-,2:2,3-,", "1-,2:3,3-,"},
+        {"rx.SetSort(\"id desc\")\n rx.Sort()", "1-,2:2,3-,", "1-,2:1,3-,"},
+        {"rx.DeleteRow(2)", "1-,2-,3-,", "1-,2:1,3-,"},
+        {"rx.Reset()\n rx.ImportString(\"1~tnear~n8~tfar~n2~tfar~n9~tfar\")\n rx.SetFilter(\"\")\n rx.Filter()",
+         "1-,2:2,3-,", "1-,2:9,3-,"},
+        {"list.SetItem(2, 2, 1)", "1-,2:2,3-,", "1-,2:2,3-,"},
+        {"list.SetItem(2, 2, 3)", "1-,2:2,3-,", "1-,2:2,3-,"},
+        {"list.SetSort(\"id desc\")\n list.Sort()", "3-,2:2,1-,", "3-,2:2,1-,"},
+        {"list.InsertRow(1)", "0-,1-,2:2,3-,", "0-,1-,2:2,3-,"},
+        {"list.SetFilter(\"id <> 2\")\n list.Filter()", "1-,2:2,3-,", "1-,2:2,3-,"},
+        {"list.DeleteRow(2)", "1-,3-,", "1-,3-,"},
+    };
+    for (const auto& [timer, chosen, next] : cases)
+        for (const bool goesOn : {false, true}) {
+            SCOPED_TRACE(timer);
+            Application application(
+                windowWith("rowscape(processing=grid) column(name=id type=long initial_value=0 edit.displayonly=yes) "
+                           "column(name=rx type=long width=100 list(object=people show=name data=id))",
+                           "event Open ()\n RowscapeChild rx\n list.GetChild(\"rx\", rx)\n"
+                           " rx.ImportString(\"1~tnear~n2~tfar~n3~tfar\")\n rx.SetFilter(\"id < 3\")\n rx.Filter()\n"
+                           " list.Reset()\n list.ImportString(\"1~n2~n3\")\n list.SetRow(2)\n list.SetColumn(2)\n"
+                           " list.SetFocus()\nend event\n"
+                           "event Timer ()\n RowscapeChild rx\n list.GetChild(\"rx\", rx)\n " +
+                               std::string(timer) +
+                               "\nend event\n"
+                               "public function string Chosen ()\n string all\n long i\n for i = 1 to list.RowCount()\n"
+                               "  all += list.GetItemString(i, 1)\n"
+                               "  if IsNull(list.GetItemNumber(i, 2)) then all += \"-,\" else "
+                               "all += \":\" + String(list.GetItemNumber(i, 2)) + \",\"\n"
+                               " end for\n return all\nend function\n"));
+            storePeople(application);
+            application.run({[&] {
+                press({VK_F1 + 3, VK_DOWN, VK_DOWN});
+                PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+                serveMessages();
+                if (goesOn) press({VK_DOWN});
+                press({VK_RETURN});
+                EXPECT_EQ(application.call("main", "Chosen"), goesOn ? next : chosen);
+                close(application);
+            }});
+        }
+}
+
 // In the second row a name is typed, unless the list `begins` in another one. Others may change the table, too.
 Compiled::Sources ordersWith(const std::string& scripts, const std::string& begins = "2") {
     return windowWith(

@@ -70,11 +70,10 @@ std::string compare(obThis* session, const FN_CTLDATA& control) {
         const auto* text = static_cast<const char*>(ob_get_ptr_field(session, control.instance, TextField::Text));
         const std::string told = text ? text : "", seen = platform::controls::textOf(window);
         const bool isUntouched = control.type() == class_masked_field && told.empty();   // it shows what its mask has
-        const bool isOpen = SendMessageA(window, CB_GETDROPPEDSTATE, 0, 0);   // the choice is told when it closes
         const bool isNoItem = control.kind() == kind_drop_down && seen.empty() &&
                               SendMessageA(window, CB_FINDSTRINGEXACT, static_cast<uintptr_t>(-1),
                                            reinterpret_cast<intptr_t>(told.c_str())) == CB_ERR;
-        if (seen != told && !isUntouched && !isOpen && !isNoItem) return "shows \"" + seen + "\", not \"" + told + "\"";
+        if (seen != told && !isUntouched && !isNoItem) return "shows \"" + seen + "\", not \"" + told + "\"";
     }
     for (const FN_CTLDATA* child = control.firstChild; child; child = child->nextSibling)
         if (child->kind() != kind_shape && GetParent(child->window) != window)

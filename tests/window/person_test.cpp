@@ -175,6 +175,35 @@ TEST(PersonTest, EscapeClosesAnOpenListAndPressesNoButton) {
     }
 }
 
+// A timer changes the list while it is open: what is marked there is no choice yet, and stays marked.
+TEST(PersonTest, ChoosesFromAnOpenListThatATimerChanges) {
+    for (const char* const timer : {"town.DeleteItem(2)", "town.InsertItem(\"Aachen\", 1)", "town.AddItem(\"Zerbst\")"})
+        for (const auto& [key, text] : {std::pair(VK_ESCAPE, "Bonn"), {VK_RETURN, "Ulm"}}) {
+            SCOPED_TRACE(timer);
+            Application application(
+                {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+                 {"main.srw",
+                  "global type main from Window\nend type\n"
+                  "type town from DropDownList within main\n string Items[] = {\"Bonn\", \"Kiel\", \"Ulm\"}\nend type\n"
+                  "event Open ()\n town.SelectItem(1)\nend event\n"
+                  "event Timer ()\n " +
+                      std::string(timer) +
+                      "\n Tag = town.Text\nend event\n"
+                      "public function string Told ()\n return Tag + \" \" + town.Text\nend function\n"}});
+            application.run({[&, key = key, text = text] {
+                SetFocus(application.window("town"));
+                for (const int32_t each : {VK_F1 + 3, VK_DOWN, VK_DOWN}) typeKey(each);
+                serveMessages();
+                PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+                serveMessages();
+                typeKey(key);
+                serveMessages();
+                EXPECT_EQ(application.call("main", "Told"), std::string("Bonn ") + text);
+                SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+            }});
+        }
+}
+
 // Who holds Enter or a button's letter too long orders once, and types on where the script leads. Who takes back with Escape what was typed
 // keeps the window, and a message waits to be read.
 TEST(PersonTest, AHeldKeyPressesButtonsOnce) {

@@ -61,7 +61,7 @@ private:
     void begin(uint32_t row, uint32_t column);
     HWND makeControl(const Part& part);
     void place(const RECT& field);
-    void fillList();   // with the choices as they are now
+    bool fillList();   // with the choices as they are now; whether these are others
     bool isList() const { return edit_.style == EditStyle::list; }
     bool showsItem() const;
     View::Typed typed() const;                // what stands there now
@@ -79,6 +79,7 @@ private:
     Edit edit_;
     std::unique_ptr<FieldMask> mask_;
     std::vector<Choice> choices_;   // in the list: scripts may have got others since
+    std::string shown_;             // the item in the field, while something else may be marked in the open list
     bool comesBack_ = false;        // the person, who has left it for another window
     bool isEnding_ = false;         // the presentation's window gets the keys from it, but not to hand them on
     int32_t writing_ = 0;           // above 0, what changes there comes from here, and is nobody's typing

@@ -144,12 +144,14 @@ intptr_t ComboBox::answerCombo(uint32_t message, uintptr_t word, intptr_t value)
         const intptr_t added = toList(message == CB_ADDSTRING ? LB_ADDSTRING : LB_INSERTSTRING, word, value);
         for (int32_t* each : {&selectedBefore_, &keyed_})
             if (added >= 0 && *each >= added) ++*each;
+        if (isOpen_) placeList(SWP_NOZORDER);
         return added;
     }
     case CB_DELETESTRING: {
         const intptr_t left = toList(LB_DELETESTRING, word, value);
         for (int32_t* each : {&selectedBefore_, &keyed_})
             if (left != LB_ERR && *each >= index) *each = *each == index ? -1 : *each - 1;
+        if (isOpen_) placeList(SWP_NOZORDER);
         redrawField();
         return left;
     }
@@ -172,9 +174,13 @@ intptr_t ComboBox::answerCombo(uint32_t message, uintptr_t word, intptr_t value)
     case CB_GETCURSEL: return toList(LB_GETCURSEL);
     case CB_SETCURSEL:
     case CB_SELECTSTRING: {
+        // What a timer selects is seen in the field, and somebody goes on with what he has marked in the open list.
+        const intptr_t marked = toList(LB_GETCURSEL);
+        const bool isHis = isOpen_ && marked >= 0 && marked != selectedBefore_ && platform::isUnprompted();
         const intptr_t selected = toList(message == CB_SETCURSEL ? LB_SETCURSEL : LB_SELECTSTRING, word, value);
         selectedBefore_ = static_cast<int32_t>(toList(LB_GETCURSEL));   // an open list stays with it
         if (selected != LB_ERR || message == CB_SETCURSEL) showSelected();
+        if (isHis) toList(LB_SETCURSEL, static_cast<uintptr_t>(marked));
         return selected;
     }
     case CB_GETTOPINDEX: return toList(LB_GETTOPINDEX);
@@ -295,7 +301,7 @@ void ComboBox::layOut() {
 
 std::string ComboBox::text() const {
     if (edit_) return textOf(edit_);
-    return hasTexts() ? textOfItem(list_, toList(LB_GETCURSEL)) : "";
+    return hasTexts() ? textOfItem(list_, shownItem()) : "";
 }
 
 intptr_t ComboBox::setText(const char* text) {

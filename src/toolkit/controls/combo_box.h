@@ -45,7 +45,8 @@ class ComboBox : public Recorded<ComboBox> {
     int32_t fieldHeight() const { return itemHeight_ + 6; }
     intptr_t setText(const char* text);
     std::string text() const;
-    void showSelected();   // its text in the field
+    void showSelected();                                                                      // its text in the field
+    intptr_t shownItem() const { return isOpen_ ? selectedBefore_ : toList(LB_GETCURSEL); }   // in the field
 
     // ---- combo_box_input.cpp: opening and closing, mouse and keys ----
     bool markTyped();

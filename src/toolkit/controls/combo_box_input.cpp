@@ -94,8 +94,10 @@ void ComboBox::close(bool accept) {
     SetWindowLongA(list_, GWL_HWNDPARENT, 0);
     const auto selected = static_cast<int32_t>(toList(LB_GETCURSEL));
     const bool isNew = accept && selected >= 0 && selected != selectedBefore_;
-    if (!accept) toList(LB_SETCURSEL, static_cast<uintptr_t>(selectedBefore_));
-    if (isNew) showSelected();
+    if (isNew)
+        showSelected();
+    else   // also when what was marked has gone
+        toList(LB_SETCURSEL, static_cast<uintptr_t>(selectedBefore_));
     redrawField();
     tell(accept ? CBN_SELENDOK : CBN_SELENDCANCEL);
     tell(CBN_CLOSEUP);

@@ -57,7 +57,7 @@ void ComboBox::paint(HDC context) {
 }
 
 void ComboBox::drawItem(HDC context, const RECT& place) {
-    const intptr_t selected = isOpen_ ? selectedBefore_ : toList(LB_GETCURSEL);
+    const intptr_t selected = shownItem();
     const bool isEnabled = IsWindowEnabled(window_);
     if (ownsDrawing()) {
         const intptr_t data = selected < 0 ? 0 : toList(LB_GETITEMDATA, static_cast<uintptr_t>(selected));
