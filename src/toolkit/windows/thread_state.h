@@ -49,6 +49,7 @@ struct ThreadState {
     bool wasRefused = false;   // to leave a control, since the last message was taken
     uint8_t departures = 0;    // from a control or a name that was typed there, by a key or a click
     Click lastClick;
+    uint64_t lastPress = 0;   // of a button of the mouse: its serial number
 
     Keys keys;
     uint32_t modifiers = 0;           // as the last event had them
