@@ -79,6 +79,12 @@ TEST_F(ComboBoxes, ChooseFromTheOpenList) {
     press({VK_F1 + 3, VK_DOWN, VK_ESCAPE});
     EXPECT_EQ(text(), "Lüneburg");
     click(at(60, 20));
+    moveMouse(at(60, below));
+    serveMessages();
+    typeText("x");
+    press({VK_RETURN});
+    EXPECT_EQ(text(), "Lüneburg") << "the mouse only rested on another one";
+    click(at(60, 20));
     typeText("k");
     serveMessages();
     moveMouse(at(60, below));

@@ -891,6 +891,23 @@ TEST(PersonAtARowscape, HearsOfThousandsThatAreNone) {
     }});
 }
 
+// Whoever has taken back all that he typed may go, as if he had typed nothing.
+TEST(PersonAtARowscape, LeavesAnEmptyFieldAsItWas) {
+    Application application(
+        windowWith(columns + " column(name=city edit.required=yes) column(name=rooms type=long nulls_allowed=no)"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        press({VK_TAB, VK_TAB, VK_TAB, VK_TAB});
+        for (const char* column : {"city", "rooms"}) {
+            type("4");
+            press({VK_BACK, VK_TAB});
+            EXPECT_TRUE(testing_platform::takeBoxes().empty()) << column;
+        }
+        close(application);
+    }});
+}
+
 // The column's message tells of its condition, and a person who keeps that needs another one.
 TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
     Application application(

@@ -125,6 +125,10 @@ void ComboBox::focusChanged(bool hasFocus) {
 
 // The list moves to another item, first to what the typed text begins. In the closed field that is a choice.
 void ComboBox::passToList(uint32_t message, uintptr_t word, intptr_t value) {
+    // A letter that fits none chooses nothing that the mouse has passed over.
+    const int32_t chosen = keyed_ >= 0 ? keyed_ : selectedBefore_;
+    if (isOpen_ && message == WM_CHAR && toList(LB_GETCURSEL) != chosen)
+        toList(LB_SETCURSEL, static_cast<uintptr_t>(chosen));
     const intptr_t before = toList(LB_GETCURSEL);
     const bool isTyped = markTyped();
     if (!isTyped) toList(message, word, value);
