@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "controls/masks/regional_masks.h"
+#include "controls/masks/values.h"
 #include "foundation/formats/display_format.h"
 #include "platform/text.h"
 
@@ -88,7 +89,8 @@ Letters usualMask(int32_t type) {
     }
 }
 
-// Of a format such as #,##0 'kg'. Nothing when the quotes have a sign that means something to a mask.
+// Of a format such as #,##0 'kg'. What is below zero has a minus, whatever the format has for it behind a semicolon. Nothing when the quotes have
+// a sign that means something to a mask.
 std::optional<Letters> withoutQuotes(const Letters& format) {
     Letters mask;
     char32_t quote = 0;
@@ -97,8 +99,10 @@ std::optional<Letters> withoutQuotes(const Letters& format) {
             quote = 0;
         else if (!quote && (letter == '\'' || letter == '"'))
             quote = letter;
-        else if (letter == ';' || (quote && std::u32string_view(U"#0.,%~").find(letter) != Letters::npos))
+        else if (quote && std::u32string_view(U"#0.,%~;").find(letter) != Letters::npos)
             return {};
+        else if (letter == ';')
+            break;
         else
             mask += letter;
     }
@@ -116,8 +120,8 @@ Mask::Mask(const char* text, int32_t type) : type_(type) {
         hasLiterals_ = false;
         return isNumber() ? isValidNumber() : isTime() ? isValidTime() : true;
     };
-    isOwn_ = useKeyword(text) || use(asked) || (isTime() && use(maskOfPicture(asked, type))) ||
-             (isNumber() && use(withoutQuotes(asked)));
+    isOwn_ = useKeyword(text) || use(asked) || (isNumber() && use(withoutQuotes(asked)));
+    if (!isOwn_ && isTime()) isOwn_ = hasShortParts_ = use(maskOfPicture(asked, type));
     if (!isOwn_) {
         text_ = usualMask(type);
         hasLiterals_ = hasHalfDay_ = false;
@@ -194,8 +198,14 @@ bool Mask::isValidNumber() {
         default: hasLiterals_ = true;
         }
     }
-    char compiled[longest + 1];
-    return !hasDigits || shformatCmplNumericMask(compiled, displayFormat().c_str(), sizeof compiled) == 0;
+    if (!hasDigits) return true;
+    char compiled[longest + 1], shown[longest + 1];
+    if (shformatCmplNumericMask(compiled, displayFormat().c_str(), sizeof compiled) != 0) return false;
+    if (text_.find_first_of(U";Ee") == text_.npos) return true;
+    // What String writes with 0.00;[RED]0.00 has lost its sign, and with 0.00E+00 the exponent would be digits.
+    if (shformatCmplNumericMask(compiled, bytesOf(text_).c_str(), sizeof compiled) != 0) return true;
+    shformatDouble(shown, longest, compiled, -20, format_by_value);
+    return doubleOf(numberOf(*this, lettersOf(shown))) == (hasPercent ? -2000 : -20);
 }
 
 // Each part once, and none without those that give it a meaning.
@@ -369,13 +379,13 @@ Letters Mask::literalsBefore() const {
 }
 
 Letters Mask::literalsAfter() const {
-    const size_t last = text_.find_last_of(U"#0%]");
+    const size_t end = std::min(text_.find(';'), text_.size()), last = text_.substr(0, end).find_last_of(U"#0%]");
     Letters literals;
     if (last == text_.npos) return literals;
     size_t at = last + 1;
     if (last && text_[last - 1] == '~') return literals;   // an escaped digit: it can't be told where the number ends
-    for (; at < text_.size(); ++at) {
-        if (text_[at] == '~' && ++at == text_.size()) break;
+    for (; at < end; ++at) {
+        if (text_[at] == '~' && ++at == end) break;
         literals += text_[at];
     }
     return literals;

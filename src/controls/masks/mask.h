@@ -42,6 +42,7 @@ public:
     bool hasHalfDay() const { return hasHalfDay_; }   // AM or PM
     size_t halfDayPlace() const { return halfDayPlace_; }
     bool has(Input input) const;
+    bool hasShortParts() const { return hasShortParts_; }   // it was given as d.m.yyyy, and so texts come
 
     // Of numbers.
     std::string displayFormat() const;   // without the currency of "[currency(n)]"
@@ -66,6 +67,7 @@ private:
     int32_t type_ = 0;
     size_t decimalPlaces_ = 0, halfDayPlace_ = 0;
     bool isOwn_ = false, hasLiterals_ = false, hasHalfDay_ = false, isPercent_ = false, isCurrency_ = false;
+    bool hasShortParts_ = false;
 };
 
 }   // namespace masks

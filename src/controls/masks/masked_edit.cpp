@@ -273,14 +273,33 @@ void MaskedEdit::setText(const char* text, By by) {
         return setData(hasLiteralsOf(asked_, letters) ? masks::dataOf(asked_, letters).c_str() : text, by);
     }
     if (mask_.isTime()) {
-        const SH_TIME value = parseTime(mask_, text);
-        return setData(&value, by);
+        SH_TIME value = parseTime(mask_, text);
+        // 4.3.2026 under d.m.yyyy is the fourth of March in each country.
+        const bool isAsTyped = isNone(value) || mask_.hasShortParts();
+        if (const auto typed = isAsTyped ? pasted(mask_, lettersOf(text)) : std::nullopt)
+            value = timeOf(mask_, lettersOf(*typed)).value_or(no_value);
+        const std::optional<SH_TIME> read = timeOf(mask_, masks::show(mask_, &value).text);
+        const bool isOther = read && mask_.has(Input::year) && read->year != value.year;   // 1931 for YY
+        return isOther ? showUnread(text) : setData(&value, by);
     }
-    const std::string number = valueOf(mask_, lettersOf(withOwnPoint(text)));
+    Letters written = lettersOf(text);
+    if (withoutZerosLeft(mask_, written) != written)
+        written = lettersOf(withOwnPoint(text));   // 0,005 under 0,000 is 5
+    const std::string number = valueOf(mask_, written);
+    if (number.empty() && std::ranges::any_of(written, isDigit)) return showUnread(text);
     const double value = doubleOf(number);
     const SH_DEC exact = decimalOf(number);
     setData(mask_.type() == mask_decimal ? static_cast<const void*>(&exact) : &value, by);
     if (number.empty()) typing_.isEntered = false;
+}
+
+// It would become another value: so it is none, until somebody corrects it.
+void MaskedEdit::showUnread(const char* text) {
+    showsCode_ = false;
+    const Letters all = inItsCase(lettersOf(text));
+    typing_ = {
+        .keys = all, .made = asRefused(all, 0), .now = {all, 0, 0, true}, .isEntered = true, .all = bytesOf(all)};
+    show(typing_.all);
 }
 
 void MaskedEdit::showAsRead() {

@@ -108,7 +108,9 @@ private:
     void beginTyping(const Content& found);
     bool lacksPlace() const;   // a value that was typed as a whole
     bool isRefused() const;    // what was typed stands there, and no value: it is corrected as a text until it is one
+    static Typed asRefused(const Letters& keys, size_t caret);
     void showKeys(size_t caret);
+    void showUnread(const char* text);          // that a program has set
     void correctRefused(const Letters& with);   // which takes the place of what is selected
     void stand(const Content& before, Typed made);
     std::string asTyped(const Typed& made) const;

@@ -230,11 +230,15 @@ bool MaskedEdit::isRefused() const {
     return typing_.made.text == typing_.keys && lacksPlace();
 }
 
+Typed MaskedEdit::asRefused(const Letters& keys, size_t caret) {
+    Typed made{{.text = keys, .caret = caret}};
+    made.isTaken = made.isCut = made.isWhole = true;
+    return made;
+}
+
 void MaskedEdit::showKeys(size_t caret) {
     typing_.keys = inItsCase(typing_.keys);
-    Typed made{{.text = typing_.keys, .caret = caret}};
-    made.isTaken = made.isCut = made.isWhole = true;
-    stand(content(), made);
+    stand(content(), asRefused(typing_.keys, caret));
 }
 
 void MaskedEdit::correctRefused(const Letters& with) {

@@ -63,7 +63,6 @@ Typed typeText(const Mask& mask, const Edited& from, const Letters& keys);
 Typed typeTime(const Mask& mask, const Edited& from, const Letters& keys);
 
 // ---- numbers (number_typing.cpp)
-bool isPoint(char32_t typed);         // of any country
 bool isPlusOrMinus(char32_t typed);   // also the longer minus of a page
 Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys);
 // The one that stands in a text, as it is typed here: 12,5 in Germany for $ 12.50.

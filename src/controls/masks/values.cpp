@@ -221,41 +221,78 @@ Mask maskFor(const char* data, const Mask& asked) {
     return isWhole ? asked : Mask("", asked.type());
 }
 
-std::string numberOf(const Mask& mask, std::u32string_view shown) {
-    const Region& settings = region();
-    if (const Letters before = mask.literalsBefore(); shown.starts_with(before)) shown.remove_prefix(before.size());
-    if (const Letters after = mask.literalsAfter(); shown.ends_with(after)) shown.remove_suffix(after.size());
-    if (const size_t at = settings.currency.empty() ? shown.npos : shown.find(settings.currency); at != shown.npos) {
-        if (settings.currencyLeads())
-            shown.remove_prefix(at + settings.currency.size());
-        else
-            shown = shown.substr(0, at);
-    }
-    std::string number;
-    bool hasDigits = false, hasPoint = false;
-    for (const char32_t letter : shown) {
-        if (isDigit(letter)) {
-            hasDigits = true;
-        } else if (letter == settings.decimal) {
-            if (std::exchange(hasPoint, true)) continue;
-        } else if ((letter != '-' && letter != '+') || !number.empty()) {   // a hyphen further on belongs to the mask
-            continue;
-        }
-        number += static_cast<char>(letter);
-    }
-    return hasDigits ? number : "";
+// That of any country: it would be left out where it separates nothing, and 12,5 would become 125.
+bool isPoint(char32_t letter) {
+    return letter == region().decimal || letter == ',' || letter == '.';
 }
 
-std::string withOwnPoint(std::string number) {
-    constexpr char others[] = "+-0123456789 ";
+namespace {
+
+constexpr std::u32string_view all_digits = U"0123456789";
+
+// Its digits with what stands between them. A point before them begins a fraction, as in .50, but not in Fr.50.
+std::u32string_view digitsIn(std::u32string_view text) {
+    size_t first = text.find_first_of(all_digits);
+    if (first == text.npos) return {};
+    const size_t end = text.find_last_of(all_digits) + 1;
+    if (first > 0 && isPoint(text[first - 1]) && (first == 1 || !isLetter(text[first - 2]))) --first;
+    return text.substr(first, end - first);
+}
+
+// 1 234.50, but not 12 x 5 or 1E+05, whose digits would make another one.
+bool isOneNumber(const Mask& mask, std::u32string_view digits) {
+    constexpr std::u32string_view between = U" '\u2019\u00A0\u2009\u202F";
+    return std::ranges::all_of(digits, [&](char32_t letter) {
+        return isDigit(letter) || isPoint(letter) || letter == region().thousands ||
+               between.find(letter) != between.npos || mask.text().find(letter) != Letters::npos;
+    });
+}
+
+// As bookkeepers, spreadsheets and countries write it: (12.50), 12.50-, -$12.50, 12.50 EUR- or, with a longer sign, −12.50. But not
+// Net-price 12.50, and 12.- has no cents.
+bool isBelowZero(std::u32string_view before, std::u32string_view after) {
+    const auto isMinus = [](char32_t letter) { return letter == '-' || letter == U'\u2212'; };
+    const size_t minus = before.find_last_of(U"-\u2212");
+    if (minus != before.npos && (minus == 0 || minus + 1 == before.size() || !isLetter(before[minus - 1]))) return true;
+    if (before.find(U'(') != before.npos && after.find(U')') != after.npos) return true;
+    return !after.empty() && !isPoint(after.front()) && (isMinus(after.front()) || isMinus(after.back()));
+}
+
+}   // namespace
+
+// What the mask itself has around its numbers is no sign of them.
+WrittenNumber writtenNumber(const Mask& mask, std::u32string_view text) {
+    if (const Letters before = mask.literalsBefore(); text.starts_with(before)) text.remove_prefix(before.size());
+    if (const Letters after = mask.literalsAfter(); text.ends_with(after)) text.remove_suffix(after.size());
+    const std::u32string_view digits = digitsIn(text);
+    if (digits.empty()) return {};
+    const auto first = static_cast<size_t>(digits.data() - text.data());
+    return {digits, isBelowZero(text.substr(0, first), text.substr(first + digits.size())), isOneNumber(mask, digits)};
+}
+
+std::string numberOf(const Mask& mask, std::u32string_view shown) {
+    const WrittenNumber written = writtenNumber(mask, shown);
+    if (!written.isOne) return "";
+    std::string number = written.isNegative ? "-" : "";
+    bool hasPoint = false;
+    for (const char32_t letter : written.digits)
+        if (isDigit(letter) || (letter == region().decimal && !std::exchange(hasPoint, true)))
+            number += static_cast<char>(letter);
+    return number;
+}
+
+std::string withOwnPoint(std::string text) {
+    const Letters letters = lettersOf(text);
+    const std::string number = bytesOf(digitsIn(letters));
+    constexpr char others[] = "0123456789 ";
     const size_t sign = number.find_first_not_of(others);
-    if (sign == number.npos || (number[sign] != '.' && number[sign] != ',')) return number;
-    if (number.find_first_not_of(others, sign + 1) != number.npos) return number;
+    if (sign == number.npos || (number[sign] != '.' && number[sign] != ',')) return text;
+    if (number.find_first_not_of(others, sign + 1) != number.npos) return text;
     std::string plain = number;
     const bool standsBetweenThousands =
         region().thousands == static_cast<char32_t>(number[sign]) && shNormalizeTypedReal(plain.data(), number.c_str());
-    if (!standsBetweenThousands) number[sign] = static_cast<char>(region().decimal);
-    return number;
+    if (!standsBetweenThousands) text[text.find(number) + sign] = static_cast<char>(region().decimal);
+    return text;
 }
 
 std::string valueOf(const Mask& mask, std::u32string_view shown) {
@@ -409,8 +446,10 @@ SH_TIME parseTime(const Mask& mask, const std::string& text) {
         if (hasDate && value->day == 0) value->day = 1;
         return (hasDate ? mask.type() != mask_time : hasTime && mask.type() != mask_date) ? value : std::nullopt;
     };
-    if (hasSignsOf(mask, letters))
+    if (hasSignsOf(mask, letters)) {
+        if (isBlank(mask, letters)) return no_value;
         if (const std::optional<SH_TIME> value = asShown()) return *value;
+    }
     // With other signs between its parts it is written as the country has it, such as 05.04.2026 under MM/DD/YYYY.
     constexpr int32_t kinds[] = {parse_date, parse_time, parse_date_time};
     SH_TIME value = no_value;
