@@ -165,7 +165,7 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
         if (!kept.isByPerson && view.toldRow == kept.place) view.toldRow = place;
         fieldOf(presentation).comesAlong(place);
     } else if (isIn(presentation)) {
-        view.column = 0;
+        if (beginsAnew) view.column = 0;
         // Else another one would be dropped. Scripts may hear of this, so it waits.
         if (GetCapture() == view.window) PostMessageA(view.window, WM_CANCELMODE, 0, 0);
     }
