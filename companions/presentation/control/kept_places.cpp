@@ -9,6 +9,7 @@
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
 #include "rows/entering.h"
+#include "rows/items.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
 #include "toolkit/messages/dispatching.h"
@@ -18,7 +19,7 @@ namespace presentation {
 namespace {
 
 std::vector<uint32_t> keyColumns(const Presentation& presentation) {   // all when none is a key
-    const auto parts = presentation.description.columnParts();
+    const auto parts = ownerOfRows(presentation).description.columnParts();
     const bool hasKey = std::ranges::any_of(parts, &Part::key);
     std::vector<uint32_t> columns;
     for (const Part& part : parts)

@@ -43,10 +43,13 @@ uint32_t insertRow(Presentation& presentation, uint32_t before) {
     return row;
 }
 
-WrittenBy writerOf(const Presentation& presentation) {
+const Presentation& ownerOfRows(const Presentation& presentation) {
     const Held owner = presentation.rowsOf ? presentation.rowsOf->lock() : nullptr;
-    if (owner) return writerOf(*owner);
-    const Description& description = presentation.description;
+    return owner ? ownerOfRows(*owner) : presentation;
+}
+
+WrittenBy writerOf(const Presentation& presentation) {
+    const Description& description = ownerOfRows(presentation).description;
     return description.statement.empty() && description.table.empty() ? WrittenBy::person : WrittenBy::database;
 }
 

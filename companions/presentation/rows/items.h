@@ -16,6 +16,9 @@ std::string checkInitialValues(const Description& description);   // what is wro
 // person or a script hears why.
 uint32_t insertRow(Presentation& presentation, uint32_t before);
 
+// Which reads and saves them, and so knows their key: itself, or the one that shares them with it.
+const Presentation& ownerOfRows(const Presentation& presentation);
+
 // Of the texts in its rows: the database may keep numbers there.
 WrittenBy writerOf(const Presentation& presentation);
 
