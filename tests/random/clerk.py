@@ -94,6 +94,7 @@ BESIDE = {'remark': words, 'code': pattern('aa-0000'), 'day': date(*ON_PAPER, IN
           'town': one_of(('Uelzen', 'Uelzen'), ('Oslo', 'Oslo')), 'pieces': number(0, 100), 'node': words, 'entry': words}   # other fields
 LABELS = 'node', 'entry'     # items that are renamed
 CHOSEN = 'state', 'buyer'   # by a letter
+SEEN = dict(['DO', 'PP', 'AA', 'BB'])   # which items these letters are
 
 
 # ---- what is chosen by keys: these keys, and what follows from them for the item that stands there
@@ -327,7 +328,8 @@ class Clerk:
             typed, item = kind(dice, self.window.country)
             entered = place, item
             if place[2] in CHOSEN:   # it belongs to no other word, and a name that isn't there chooses nothing
-                isThere = dice.random() < .7
+                isChosen = not same(self.item(now, place), SEEN.get(now.text[:1], ''))   # and taken over when its list closes
+                isThere = dice.random() < .7 or isChosen
                 return [key('Escape'), 'type ' + typed + 'xa' * (not isThere)], entered if isThere else (place, self.item(now, place))
             if place[0] in LABELS: return ['serve', 'timer Rename', key('Home'), key('End', 'Shift'), 'type ' + typed], entered
             whole = [key('A', 'Control')] if place[2] == 'lines' else [key('Home'), key('End', 'Shift')]
@@ -339,8 +341,7 @@ class Clerk:
             at = dice.randint(0, len(commands))
             while dice.random() < .4:
                 commands[at:at] = [each for command in dice.choice([dice.choice(self.MEANWHILE + [[each] for each in self.window.others]), self.reading()]) for each in ('serve', command, 'serve')]
-            if 'timer Lead' in commands and not self.is_typing(commands, 'timer Lead'): commands.remove('timer Lead')
-            return commands, entered
+            return [each for at, each in enumerate(commands) if each != 'timer Lead' or self.is_typing(commands[:at])], entered
         if what < .43: return ['serve', *self.reading(), 'serve'], None
         if what < .5: return ['type ' + ''.join(dice.choice('0123456789.,-:/ abDPxyZë') for _ in range(dice.randint(1, 3)))], None
         if what < .6: return [key(dice.choice(['Back', 'Delete', 'Home', 'End', 'Left', 'Right'])) for _ in range(dice.randint(1, 3))], None
@@ -364,8 +365,7 @@ class Clerk:
 
     def has_typed(self, commands): return any(each[:5] == 'type ' and len(each) > 5 for each in commands)
 
-    def is_typing(self, commands, timer):   # and hasn't saved it by a key
-        before = commands[:commands.index(timer)]
+    def is_typing(self, before):   # and hasn't saved it by a key
         saved = [at for at, each in enumerate(before) if each == key('S', 'Control')]
         return self.has_typed(before[saved[-1] if saved else 0:])
 
@@ -441,7 +441,7 @@ class Clerk:
         """Whoever works in a list that is read again stays in his row. When a timer has done so and it has gone, he is in none, wherever the keys are."""
         row, read = before.at['a'][0], now.at['a'][0]
         others = {each for each in commands if each[:5] == 'timer'}
-        if others == {'timer HideOne'} and commands.count('timer HideOne') == 1 and self.is_typing(commands, 'timer HideOne'):
+        if others == {'timer HideOne'} and commands.count('timer HideOne') == 1 and self.is_typing(commands[:commands.index('timer HideOne')]):
             place = self.place(before)
             if place and place[:2] == ('a', self.hidden) == (now.focus, row) and row not in now.rows['a']: return f'{row} was kept back while he typed there'
         isReading = commands == ['click read_it 20 8'] and ['read', 'a'] in now.heard and ['gone'] not in now.heard
