@@ -759,7 +759,9 @@ TEST_F(MaskedFields, ADigitIsTypedOverSelectedOnes) {
           {"#,##0.00", "1234", 3u, 5u, "0", "120|.00"},
           {"#,##0.00", "1230", 4u, 5u, "45", "1,234.5|0"},
           {"#,##0.00", "1234567", 2u, 3u, "5", "1,5|34,567.00"},   // longer than its mask
-          {"00000", "10500", 0u, 1u, "2", "2|0500"}}) {
+          {"#,##0.00", "10", 0u, 1u, "05", "5|0.00"},
+          {"00000", "10500", 0u, 1u, "2", "2|0500"},
+          {"00000", "23600", 0u, 4u, "0451", "0451|0"}}) {
         field(mask, mask_decimal, old);
         EXPECT_EQ(type(typed, from, to), expected) << mask << ": " << old;
         for (const int32_t eraser : {VK_DELETE, VK_BACK}) {

@@ -251,6 +251,7 @@ Edited typeKey(const Mask& mask, const Edited& now, char32_t typed, bool& hasPoi
     }
 
     next.closed = closed - (closed > 0);
+    next.isZeroLeft = now.isZeroLeft;
     return leadingOn(mask, std::move(next));
 }
 
