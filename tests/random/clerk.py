@@ -365,9 +365,10 @@ class Clerk:
 
     def has_typed(self, commands): return any(each[:5] == 'type ' and len(each) > 5 for each in commands)
 
-    def is_typing(self, before):   # and hasn't saved it by a key
+    def is_typing(self, before):   # and hasn't saved it by a key, or taken it back
         saved = [at for at, each in enumerate(before) if each == key('S', 'Control')]
-        return self.has_typed(before[saved[-1] if saved else 0:])
+        since = before[saved[-1] if saved else 0:]
+        return sum(len(each) - 5 for each in since if each[:5] == 'type ') > since.count(key('Back'))
 
     def place(self, now):
         """The list or field that has the keys, and the row and the column there."""
