@@ -279,6 +279,44 @@ TEST(PersonAtARowscape, TypesOnWhenASaveHasFailed) {
         }
 }
 
+// Who goes on by a key to another window means that by the next ones, as after any other save.
+TEST(PersonAtARowscape, TypesIntoTheNextWindowWhenASaveHasFailed) {
+    Compiled::Sources sources =
+        windowWith(columns,
+                   "event long list.Pressed (KeyCode key, ulong flags)\n if key = KeyF5 then Update()\n"
+                   " if key = KeyF6 then Open(question)\n return 0\nend event\n");
+    std::string& window = sources[1].second;
+    const std::string before = " integer TabOrder = 10\n";
+    window.insert(window.find(before), " event long Pressed (KeyCode key, ulong flags) for kzm_rsnkey\n");
+    sources.emplace_back("question.srw",
+                         "global type question from Window\n WindowType WindowType = WindowResponse\nend type\n"
+                         "type name from TextField within question\nend type\n");
+    Application application(sources);
+    testing_platform::showBoxes(true);
+    application.run({
+        [&] {
+            SetFocus(application.window("list"));
+            serveMessages();
+            typeKey(VK_F5);
+            typeKey(VK_F5 + 1);
+            typeText("Zoe");
+            Sleep(5);
+        },
+        [&] {
+            if (!platform::isBoxSeen()) return application.again();
+            platform::presenting::desk().focused(GetActiveWindow());
+            typeKey(VK_RETURN);
+        },
+        [&] {
+            testing_platform::showBoxes(false);
+            serveMessages();
+            EXPECT_EQ(Application::textOf(GetFocus()), "Zoe");
+            SendMessageA(GetActiveWindow(), WM_CLOSE, 0, 0);
+        },
+        [&] { close(application); },
+    });
+}
+
 TEST(PersonAtARowscape, HearsWhyAWindowOpensWithoutRows) {
     Application application(windowWith(columns + " retrieve(statement='select 1')",
                                        "event Open ()\n main.Tag = String(list.Retrieve())\nend event\n"));

@@ -290,6 +290,7 @@ bool takeInput(const WantedMessages& wanted, bool remove, MSG* out) {
         const Outcome outcome = take(event, wanted, remove, out);
         if (outcome == Outcome::taken) {
             if (remove) thread_state.lastInput = event.serial;
+            if (remove) noteWorksAgain(out->window);
             return true;
         }
         if (outcome == Outcome::waits) waiting = event.window;

@@ -70,6 +70,11 @@ bool isTypedInto(HWND window, uint32_t time) {
     return found && wasTypedInto(*found, time);
 }
 
+void noteWorksAgain(HWND window) {
+    Locked guard(tables_lock);
+    if (Window* const found = find(activatedWith(window))) found->typedUntil = 0;
+}
+
 // One on a button is lost: it doesn't ask for a second receipt.
 bool pressWaits(HWND window, POINT point, uint32_t time) {
     HWND pressed = 0;
