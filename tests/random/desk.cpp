@@ -82,11 +82,14 @@ bool serve(Application& application) {
     return countWindows(application) == windows;
 }
 
-// For a command that comes after what the person has seen of the last ones. False when the application's loop goes on first.
+// For a command that comes after what the person has seen of the last ones. False when the application's loop goes on first, or that of a window
+// that has opened has carried it out.
 bool catchUp(Application& application, const std::string& command) {
-    if (platform::menus::running() || serve(application)) return true;
+    if (platform::menus::running()) return true;
     delayed = command;
-    return false;
+    if (!serve(application) || delayed != command) return false;
+    delayed.clear();
+    return true;
 }
 
 void answer(const std::string& text) {
