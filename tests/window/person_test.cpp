@@ -2,6 +2,7 @@
 
 #include "fixture.h"
 #include "platform/testing.h"
+#include "platform/thread.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
@@ -54,6 +55,35 @@ TEST(PersonTest, PointerClipboardKeysAndColours) {
         releaseKey(VK_CONTROL);
         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
     }});
+}
+
+// A question opens while somebody is typing: a text is none of its answers, but a single letter may be.
+TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
+    for (const auto& [typed, field, answer] : {std::tuple{"nylon", "nylon", "1"}, {"n", "", "2"}}) {
+        SCOPED_TRACE(typed);
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\nend type\ntype name from TextField within main\nend type\n"
+              "event Timer ()\n Tag = String(MessageBox(\"Shop\", \"Delete it?\", IconQuestion, ButtonsYesNo))\n"
+              "end event\npublic function string Answer ()\n return Tag\nend function\n"}});
+        showBoxes(true);
+        Application::Steps steps = {[&] {
+            SetFocus(application.window("name"));
+            typeText(typed);
+            Sleep(10);
+            PostMessageA(application.window("main"), WM_TIMER, 1, 0);   // comes first
+        }};
+        if (*field) steps.push_back([] { typeKey(VK_RETURN); });
+        steps.push_back([] {});
+        steps.push_back([&] {
+            EXPECT_EQ(application.text("name"), field);
+            EXPECT_EQ(application.call("main", "Answer"), answer);
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        });
+        application.run(steps);
+        showBoxes(false);
+    }
 }
 
 // Who presses Save is asked by the field first, and answers by a press that closes the window: its release comes only later, elsewhere.
