@@ -295,6 +295,25 @@ TEST(MenusTest, ScriptsChooseWhereSheetsAreListed) {
     }});
 }
 
+// One that came so late stayed in memory.
+TEST(MenusTest, ASheetThatClosesGetsNoOther) {
+    Application application(
+        {{"test.sra", application_source},
+         {"wide.srm", "global type wide from Menu\nend type\ntype a from Menu within wide\nend type\n"},
+         {"main.srw",
+          "global type main from Window\n WindowType WindowType = WindowFrame\n string MenuName = \"wide\"\nend type\n"
+          "type area from SheetArea within main\nend type\nevent Open ()\n OpenSheet(sheet, main)\nend event\n"
+          "public function string Again ()\n OpenSheet(sheet, main)\n return \"\"\nend function\n"},
+         {"sheet.srw",
+          "global type sheet from Window\n string MenuName = \"wide\"\nend type\n"
+          "type name from TextField within sheet\nend type\n"
+          "event name.Destructor ()\n wide fresh\n sheet.ChangeMenu(fresh)\nend event\n"}});
+    application.run({[&] { ShowWindow(application.window("sheet"), SW_SHOWMINIMIZED); },
+                     [&] { SendMessageA(application.window("sheet"), WM_CLOSE, 0, 0); },
+                     [&] { application.call("main", "Again"); },
+                     [&] { SendMessageA(application.window("main"), WM_CLOSE, 0, 0); }});   // which counts menus
+}
+
 // Most sheets have no menu of their own: the frame's lists them, and leads to them.
 TEST(MenusTest, TheFramesMenuListsSheetsWithoutOne) {
     Application application({{"test.sra", application_source},

@@ -99,8 +99,8 @@ bool showInFrame(HWND frame, HWND area, const WindowState& fresh) {
 
 int32_t application::FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_obinst* menu, int32_t isWanted,
                                       int32_t sheetMenuPosition) {
-    if (!menu) return -1;
     WindowState& state = *windowStateOf(window);
+    if (!menu || state.isClosing) return -1;   // its menu ends before the last scripts of its objects
     const HWND handle = window->window;
     const bool isInFrame = state.kind == window_frame || state.kind == window_sheet;
     const HWND area = state.kind == window_frame   ? GetDlgItem(handle, sheet_area_id)
