@@ -223,10 +223,8 @@ class Room:
             changes += [f'main.ArrangeSheets(Arrange{arrangement})'] * 2
         if self.types[window] != 'Frame':
             control = f'{window}.{dice.choice(CONTROLS)}'
-            page = control.rpartition('.')[0]
-            is_chosen = f' and {window}.tabs.SelectTab({page}) = 1' if page != window else ''
             changes += [
-                *[f'if {window}.Visible and {control}.Visible{is_chosen} then {control}.SetFocus()'] * 2,
+                *[f'if {window}.Visible and {control}.Visible then {control}.SetFocus()'] * 2,
                 *[f'{control}.{field} = not {control}.{field}' for field in ('Enabled', 'Visible')], f'{control}.X += 40',
                 f'{control}.Drag({dice.choice(["DragBegin", "DragCancel", "DragEnd"])})',
                 f'{window}.rows.AcceptText()', f'{window}.rows.InsertRow(0)',

@@ -99,3 +99,20 @@ struct NMTCKEYDOWN {
     uint16_t key;
     uint32_t keyFlags __attribute__((packed));   // the value of WM_KEYDOWN; it follows without a gap
 };
+
+// ---- leaving a page -------------------------------------------------------------------------------------------------
+
+// While somebody turns to another page, the one that he leaves has the keys itself: all that the field there asks comes while it is still
+// seen. The program leads them on when the page has changed; else the field has them again.
+class LeavingPage {
+public:
+    explicit LeavingPage(HWND tabControl);   // 0 when the page stays
+    ~LeavingPage();
+    LeavingPage(const LeavingPage&) = delete;
+    LeavingPage& operator=(const LeavingPage&) = delete;
+    bool isLeft() const { return isLeft_; }   // false when the field refuses, or has the keys again after a question
+
+private:
+    HWND field_, page_ = 0;
+    bool isLeft_ = true;
+};

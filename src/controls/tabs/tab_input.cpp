@@ -10,6 +10,16 @@
 
 using namespace platform;
 
+LeavingPage::LeavingPage(HWND tabControl) : field_(GetFocus()) {
+    if (!tabControl || !IsChild(tabControl, field_)) return;
+    for (page_ = field_; GetParent(page_) != tabControl;) page_ = GetParent(page_);
+    isLeft_ = platform::takeFocus(page_);
+}
+
+LeavingPage::~LeavingPage() {
+    if (page_ && GetFocus() == page_) SetFocus(field_);
+}
+
 namespace tabs {
 
 namespace {
@@ -44,8 +54,11 @@ void TabControl::tellClick(int32_t code, POINT point) const {
 }
 
 void TabControl::press(POINT point) {
+    const int32_t meant = clickedNow();
     const bool takesKeys = has(TCS_FOCUSONBUTTONDOWN) && !has(TCS_FOCUSNEVER);
-    if (!(takesKeys ? platform::takeFocus(window_) : takeOver(window_))) return;
+    const bool turns = isTab(meant) && meant != selected_ && !tab(meant).isDisabled;
+    const LeavingPage leaving(turns ? window_ : 0);
+    if (!leaving.isLeft() || !(takesKeys ? platform::takeFocus(window_) : takeOver(window_))) return;
     endPress(true);
     if (const uint32_t arrow = hitArrow(point)) {
         pressed_ = arrow;

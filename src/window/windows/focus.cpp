@@ -17,12 +17,12 @@
 #include "window/events/posted_events.h"
 #include "window/windows/opening.h"
 
-namespace {
-
-bool isHiddenIn(HWND window, HWND control) {   // itself, or what it lies in
+bool application::isHiddenIn(HWND window, HWND control) {
     while (control != window && GetWindowLongA(control, GWL_STYLE) & WS_VISIBLE) control = GetParent(control);
     return control != window;
 }
+
+namespace {
 
 // The first one in the tab order when that one's page is hidden, and in a frame the sheet in front.
 HWND seenControl(HWND window, HWND wanted) {

@@ -153,12 +153,14 @@ bool turnPage(HWND window) {
     if (count < 2) return false;
     MSG character;
     PeekMessageA(&character, window, WM_CHAR, WM_CHAR, PM_REMOVE);
+    const HWND tabs = control->window;
+    const LeavingPage leaving(tabs);
+    if (!leaving.isLeft() || !(control = FN_CtlFromHwnd(tabs))) return true;
     const intptr_t step = isDown(VK_SHIFT) ? count - 1 : 1;
     intptr_t tab = SendMessageA(control->window, TCM_GETCURSEL, 0, 0);
     for (intptr_t i = 0; i < count; ++i) {
         tab = (tab + step) % count;
         if (!canBeChosen(control->window, tab)) continue;
-        const HWND tabs = control->window;
         FN_TabSetCurSel(control->session, control, static_cast<int32_t>(tab));
         control = GetFocus() == tabs ? FN_CtlFromHwnd(tabs) : nullptr;
         if (control && IsChild(tabs, control->next)) SetFocus(control->next);

@@ -46,6 +46,7 @@ int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first);  
 HWND FN_TabOrderBuild(obThis* session, HWND window);   // the first tab stop, or the window itself
 // A user object stands for what it holds, as it does for the Tab key: by itself it would take the keys, and nobody could get on.
 HWND windowForKeys(const FN_CTLDATA& control);
+bool isHiddenIn(HWND window, HWND control);   // itself, or what it lies in, such as a page
 void FN_WndOpened(obThis* session, FN_CTLDATA* control);
 void FN_WndShow(obThis* session, HWND window);
 
