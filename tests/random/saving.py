@@ -108,7 +108,8 @@ class Person:
         names = {row['name'] for id, row in before['head'].items()}
         for name in COLUMNS:
             for row in self.deleted[name]:
-                if self.is_gone(name, row, before): wrong.append((name, row, 'is gone'))
+                if self.is_gone(name, row, before):   # nothing is left to do, but a name that was saved here may not be the one that is there
+                    if self.play.keys: wrong.append((name, None, 'is gone'))
                 elif any(before[name][row.id][each] != row.known[each] for each in row.typed): wrong.append((name, row, 'was changed'))
                 elif name == 'head' and any(each['head'] == str(row.id) for each in before['line'].values()): wrong.append((name, row, 'has lines'))
             for row in self.lists[name]:
@@ -147,7 +148,7 @@ class Person:
         if obstacles and any(row for _, row, _ in obstacles): raise Fault(f'must fail: {obstacles[0][0]} {obstacles[0][1].id} {obstacles[0][2]}')
         if is_broken: return self.read()
         for name, rows in self.lists.items():
-            expected = {id: row for id, row in before[name].items() if id not in {row.id for row in self.deleted[name]}}
+            expected = {id: row for id, row in before[name].items() if id not in {row.id for row in self.deleted[name] if not self.is_gone(name, row, before)}}
             new = [row for row in rows if not row.known and row.typed]
             for row in new:
                 (row.id, _), = self.tell(f'number {name} {rows.index(row) + 1}')
