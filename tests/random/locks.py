@@ -301,7 +301,8 @@ class Client:
         made = []
         for row in self.deleted:
             compared = [0, *sorted(row[5])]
-            made.append(('delete from item where ' + ' and '.join(columns[i] + ' is ?' for i in compared), [row[4][i] for i in compared], 1))
+            made.append(('delete from item where ' + ' and '.join(columns[i] + ' is ?' for i in compared), [row[4][i] for i in compared],
+                         row[0] in self.view()))   # else somebody has done that already
         for row in self.list:
             changed = sorted(row[5]) if row[4] else []
             if changed: made.append((f'update item set {", ".join(columns[i] + " = ?" for i in changed)} where id = ? and ' + ' and '.join(columns[i] + ' is ?' for i in changed),
