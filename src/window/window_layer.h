@@ -1,8 +1,8 @@
 // The window layer: windows of applications, made of scripts' objects (descriptor.h leads through their life).
 //
 // What every function here owes its caller: it works on the session's thread, and any of them may run scripts, which may close every window and
-// end every object. So hold the object, or keep the window's number, and look again (`FN_ActObjCheck`). A script may also send any number as a
-// message's value: ask events/believed_values.h before you take one for an address.
+// end every object. So hold the object, or keep the window's number, and look again (`FN_CtlFromHwnd`): its address may be another control's by
+// then. A script may also send any number as a message's value: ask events/believed_values.h before you take one for an address.
 //
 //     windows/  menus/  toolbars/        opening, closing, keys, the focus; and what hangs on a frame
 //     control_classes/  controls/        what differs from class to class, and what is alike

@@ -41,13 +41,14 @@ int32_t open(obThis* session, OB_DATA_NODE* variable, const std::string& classNa
         stateOf<UserObjectState>(*entered).parameter = std::make_unique<KeptMessageParameter>(session);
     else
         stateOf<UserObjectState>(*entered).wasConstructed = true;   // attaching it runs the event
+    const HWND window = tabs->window, pageWindow = entered->window;
     FN_UserObjectAttach(session, tabs, entered);
-    if (!FN_ActObjCheck(session, tabs)) return 1;
+    if (!FN_CtlFromHwnd(window)) return 1;
     FN_TabResize(session, tabs);
-    if (FN_ActObjCheck(session, entered)) {
+    if (FN_CtlFromHwnd(pageWindow)) {
         const int32_t tab = stateOf<UserObjectState>(*entered).tab;
         // Behind the selected page keys would still reach it.
-        if (SendMessageA(tabs->window, TCM_GETCURSEL, 0, 0) != tab) ShowWindow(entered->window, SW_HIDE);
+        if (SendMessageA(window, TCM_GETCURSEL, 0, 0) != tab) ShowWindow(pageWindow, SW_HIDE);
         if (index >= 1 && index - 1 < tab && FN_TabMove(tabs, tab, index - 1)) FN_ControlArrayUpdate(session, tabs);
     }
     return 1;

@@ -212,13 +212,14 @@ void FN_TabResize(obThis*, FN_CTLDATA* control) {
         MoveWindow(page->window, area.left, area.top, std::max(area.width(), 0), std::max(area.height(), 0), 1);
 }
 
-int32_t FN_TabSetCurSel(obThis* session, FN_CTLDATA* control, int32_t tab) {
+int32_t FN_TabSetCurSel(obThis*, FN_CTLDATA* control, int32_t tab) {
     const HWND window = control->window;
-    FN_CTLDATA* const page = pageAt(*control, tab);
+    const FN_CTLDATA* page = pageAt(*control, tab);
+    const HWND pageWindow = page ? page->window : 0;
     const auto before = static_cast<int32_t>(ask(window, TCM_GETCURSEL));
     if (tellParent(window, TCN_SELCHANGING, before, tab)) return -1;
-    if (page) {   // the script may have closed others, or this one
-        if (!FN_ActObjCheck(session, page)) return -1;
+    if (page) {   // the script may have closed others, or this one, whose record may be another control's by now
+        if (!(page = FN_CtlFromHwnd(pageWindow))) return -1;
         tab = stateOf<UserObjectState>(*page).tab;
     }
     ask(window, TCM_SETCURSEL, static_cast<uintptr_t>(tab));
@@ -235,8 +236,8 @@ void FN_TabSelChanged(obThis* session, FN_CTLDATA* control) {
     FN_CTLDATA* const page = pageAt(*control, tab);
     if (!page) return;
     // The scripts of new pages and of the field that is left may close all of it, or go to another page.
-    const auto isInFront = [&] {
-        return FN_ActObjCheck(session, control) && FN_ActObjCheck(session, page) &&
+    const auto isInFront = [&, pageWindow = page->window] {
+        return FN_CtlFromHwnd(window) && FN_CtlFromHwnd(pageWindow) &&
                pageAt(*control, static_cast<int32_t>(ask(window, TCM_GETCURSEL))) == page;
     };
     createPage(session, page);
@@ -297,8 +298,8 @@ void FN_TabPageRemoved(obThis* session, HWND window, int32_t tab) {
 }
 
 void FN_TabCreateAllPages(obThis* session, FN_CTLDATA* control) {
-    for (int32_t tab = 0; FN_CTLDATA* page = FN_ActObjCheck(session, control) ? pageAt(*control, tab) : nullptr;
-         ++tab) {
+    const HWND window = control->window;
+    for (int32_t tab = 0; FN_CTLDATA* page = FN_CtlFromHwnd(window) ? pageAt(*control, tab) : nullptr; ++tab) {
         createPage(session, page);
         constructPage(page);
     }
