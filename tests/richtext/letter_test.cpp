@@ -343,12 +343,12 @@ TEST(LetterTest, FieldsFollowTheirRow) {
     // A letter that was kept while it showed Anna is none to her where there is nobody.
     const std::string kept =
         "{\\rtf1 {\\field{\\*\\fldinst MERGEFIELD name}{\\fldrslt Anna}} pays "
-        "{\\field{\\*\\fldinst MERGEFIELD own}{\\fldrslt 5}}}";
+        "{\\field{\\*\\fldinst MERGEFIELD own}{\\fldrslt 5\\line in cash}}}";
     expectLetter(
         {{"DataStore nobody\n string error\n nobody = create DataStore\n nobody.Create(\"column(name=name)\", error)\n "
           "letter.PasteRTF(" +
               inScript(kept) + ")\n letter.ShareData(nobody)\n return letter.GetText()",
-          " pays 5"}});
+          " pays 5\r\nin cash"}});
 }
 
 // A salutation that somebody has corrected for one customer is on that customer's paper, and in nobody else's letter.

@@ -256,7 +256,7 @@ private:
     void endParagraph() {
         flush();
         if (state_.use == Use::result) {
-            field_.data += '\n';
+            field_.data += "\r\n";
             return;
         }
         if (state_.use != Use::text) return;
@@ -387,7 +387,7 @@ private:
             useFont(defaultFont_);
             return;
         case Word::par: endParagraph(); return;
-        case Word::line: put(state_.use == Use::result ? "\n" : "\v"); return;
+        case Word::line: put(state_.use == Use::result ? "\r\n" : "\v"); return;
         case Word::tab: put("\t"); return;
         case Word::character: character(meaning.code); return;
         case Word::page_number:
