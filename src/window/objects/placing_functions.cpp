@@ -195,9 +195,9 @@ SYSTEM_FUNCTION(fnSetFocus) {
     const WindowState* around = windowStateOf(FN_FindFrameWindow(control->window));
     const HWND window = windowForKeys(*control);
     if (around && around->isClosing) return giveInteger(session, -1);
-    // Nor does anybody type on a page that isn't shown.
-    if (around && isHiddenIn(FN_FindFrameWindow(window), GetParent(window))) return giveInteger(session, -1);
     if (WindowState* parent = windowStateOf(control->parent)) parent->controlToFocus = window;
+    // Nobody types on a page that isn't shown.
+    if (around && isHiddenIn(FN_FindFrameWindow(window), GetParent(window))) return giveInteger(session, -1);
     const bool isInSheet = around && around->kind == window_sheet;
     if (isInSheet && around->waitsForFocus && platform::sheetBehind(window)) {   // a script has opened others after it
         FN_WndSetLastFocus(window);
