@@ -2,7 +2,6 @@
 
 #include "fixture.h"
 #include "platform/testing.h"
-#include "platform/thread.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
@@ -59,7 +58,7 @@ TEST(PersonTest, PointerClipboardKeysAndColours) {
 
 // A question opens while somebody is typing: a text is none of its answers, but a single letter may be.
 TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
-    for (const auto& [typed, field, answer] : {std::tuple{"nylon", "nylon", "1"}, {"n", "", "2"}}) {
+    for (const auto& [typed, answer] : {std::pair{"nylon", "1"}, {"n", "2"}}) {
         SCOPED_TRACE(typed);
         Application application(
             {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
@@ -71,13 +70,12 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
         Application::Steps steps = {[&] {
             SetFocus(application.window("name"));
             typeText(typed);
-            Sleep(10);
             PostMessageA(application.window("main"), WM_TIMER, 1, 0);   // comes first
         }};
-        if (*field) steps.push_back([] { typeKey(VK_RETURN); });
+        if (*answer == '1') steps.push_back([] { typeKey(VK_RETURN); });
         steps.push_back([] {});
         steps.push_back([&] {
-            EXPECT_EQ(application.text("name"), field);
+            EXPECT_EQ(application.text("name"), "");
             EXPECT_EQ(application.call("main", "Answer"), answer);
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         });

@@ -292,8 +292,9 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, View
     if (const bool isInexact = part.type == Type::real || !choicesOf(presentation, column).empty();
         isInexact && !typed.data && !text.empty() && text == textToEdit(presentation, place, column))
         return Entered::taken;
-    // An untouched row may lack what is required, and so may one in which somebody has taken back what he had typed.
-    if (!typed.data && text.empty() && dataText(rows->item(place, column)).empty()) return Entered::taken;
+    // An untouched row may lack what is required, and so may one in which somebody has taken back what he had typed. A page sends whole rows.
+    if (!typed.isUnmasked && !typed.data && text.empty() && dataText(rows->item(place, column)).empty())
+        return Entered::taken;
     std::string memory;
     const std::optional<Value> value = valueFor(presentation, part, typed, memory);
     if (value && sameValue(*value, rows->item(place, column))) return Entered::taken;

@@ -17,13 +17,12 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "platform/user/terminal.h"
-#include "toolkit/input.h"
 #include "toolkit/messages/message_queue.h"
 #include "toolkit/presenter.h"
 #include "toolkit/testing_screen.h"
 #include "toolkit/user.h"
 #include "toolkit/user/box_window.h"
-#include "toolkit/window.h"
+#include "toolkit/windows/activation.h"
 
 using namespace platform;
 
@@ -114,16 +113,22 @@ int32_t answerOfPerson(std::span<const int32_t> choices) {
 
 std::atomic<int32_t> beeps{0};
 
-// Whoever has typed several letters before a question opens hasn't answered it. A single one may be the answer of somebody who knows what comes.
-bool isTypingText() {
+template <class Work>
+void withLettersAhead(Work work) {   // up to Enter or Escape, which are answers, and to what waits for another window
     InputEvent event;
-    int32_t letters = 0;
-    for (uint64_t serial = 0; letters < 2 && inputAfter(serial, &event); serial = event.serial) {
+    for (uint64_t serial = 0; inputAfter(serial, &event); serial = event.serial) {
         if (event.kind != InputEvent::key || !event.down || event.text.empty()) continue;
-        if (static_cast<uint8_t>(event.text[0]) < ' ') break;   // Enter and Escape are answers
-        ++letters;
+        if (static_cast<uint8_t>(event.text[0]) < ' ' || windows::isTypedInto(event.window, event.time)) return;
+        work(event.serial);
     }
-    return letters > 1;
+}
+
+// Several letters that were typed before a question opens are a text: the y of Meyer isn't Yes. A single one may be the answer of somebody who
+// knows what comes.
+void dropText() {
+    int32_t letters = 0;
+    withLettersAhead([&](uint64_t) { ++letters; });
+    if (letters > 1) withLettersAhead(dropInput);
 }
 
 int32_t answerAtWindow(HWND owner, const char* text, const char* caption, uint32_t style,
@@ -131,7 +136,7 @@ int32_t answerAtWindow(HWND owner, const char* text, const char* caption, uint32
     if (worksUnseen() || !canShowBoxes()) return 0;
     BoxButton row[std::size(buttons[0])];
     for (size_t i = 0; i < choices.size(); ++i) row[i] = {choices[i], labels[choices[i]]};
-    if (isTypingText()) keepWhatIsTyped(GetFocus());
+    dropText();
     MessageBeep(style);   // who types without looking goes on in it
     const int32_t answer =
         showBox(owner, text, caption, style, std::span(row, choices.size()), answerOfClosing(choices));
