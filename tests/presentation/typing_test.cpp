@@ -487,10 +487,12 @@ TEST(PersonAtARowscape, TypesOverWhatIsOneThingAfterAClickOnIt) {
 }
 
 TEST(PersonAtARowscape, EndsALongTextInTheLastRowByControlEnter) {
-    Application application(windowWith("rowscape(processing=grid) " + columns + " column(name=memo edit.multiline=yes)",
-                                       "public function string Memo ()\n list.AcceptText()\n return "
-                                       "list.GetItemString(3, 6)\nend function\n"
-                                       "event Open ()\n list.SetRow(3)\n list.SetColumn(6)\nend event\n"));
+    Application application(
+        windowWith("rowscape(processing=grid) " + columns + " column(name=memo edit.multiline=yes)",
+                   "public function string Memo ()\n list.AcceptText()\n return "
+                   "list.GetItemString(3, 6)\nend function\n"
+                   "event Open ()\n list.SetItem(3, 6, \", Bern\")\n list.SetRow(3)\n list.SetColumn(6)\n"
+                   "end event\n"));
     application.run({[&] {
         SetFocus(application.window("list"));
         serveMessages();
@@ -500,7 +502,7 @@ TEST(PersonAtARowscape, EndsALongTextInTheLastRowByControlEnter) {
         pressKey(VK_CONTROL);
         press({VK_RETURN});
         releaseKey(VK_CONTROL);
-        EXPECT_EQ(application.call("main", "Memo"), "Anna\r\nBerg") << "without a further line";
+        EXPECT_EQ(application.call("main", "Memo"), "Anna\r\nBerg, Bern") << "which nothing is lost of";
         close(application);
     }});
 }
