@@ -156,9 +156,9 @@ TEST_F(Tree, ThreadsSendToEachOthersWindowsAtTheSameTime) {
         int received = 0;
     };
     static Side sides[2];
-    const auto run = [this](int own_side) {
+    const auto run = [](int own_side) {
         Side &mine = sides[own_side], &theirs = sides[1 - own_side];
-        const HWND window = make('s', 0, WS_POPUP);
+        const HWND window = CreateWindowA("plain", "", WS_POPUP, nullptr);
         SetWindowLongA(window, 0, own_side);
         mine.window = window;
         while (!theirs.window) sched_yield();
