@@ -15,7 +15,9 @@ constexpr uint32_t within_name = 1000;
 constexpr size_t most_steps = 500;   // something may lie on the keyboard
 
 intptr_t look(const std::string& name, TypedName::Search otherwise, const TypedName::Find& find) {
-    const intptr_t whole = find(name, TypedName::Search::whole), found = whole >= 0 ? whole : find(name, otherwise);
+    intptr_t found = find(name, TypedName::Search::whole);
+    if (found < 0) found = find(name + ' ', otherwise);   // 1 Kitchen before 10 Shelf
+    if (found < 0) found = find(name, otherwise);
     const bool endsWithBlank = name.size() > 1 && name.ends_with(' ');   // which means nothing behind a whole name
     return found >= 0 || !endsWithBlank ? found : find(name.substr(0, name.size() - 1), TypedName::Search::whole);
 }

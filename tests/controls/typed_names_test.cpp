@@ -190,6 +190,27 @@ TEST_F(TypedNames, ChooseThatItem) {
     releaseClock();
 }
 
+// Whoever types the number of an order has that one, also when it is chosen already.
+TEST_F(TypedNames, ChooseTheItemThatBeginsWithThisWord) {
+    setClock(2026, 12, 24);
+    for (const Kind kind : {Kind::list, Kind::closed, Kind::tree}) {
+        fill(kind);
+        const intptr_t order = std::ssize(names);
+        for (const char* name : {"7 Kitchen", "70 Shelf"}) add(kind, name);
+        for (const intptr_t before : {order, order + 1, intptr_t{5}}) {
+            choose(kind, before);
+            advanceClock(2100);   // a new name
+            serveMessages();
+            typeText("7");
+            serveMessages();
+            EXPECT_EQ(chosen(kind), order) << static_cast<int>(kind) << " after " << before;
+        }
+        handles.clear();
+        DestroyWindow(control);
+    }
+    releaseClock();
+}
+
 // Such as a tree's, when a script reads what belongs to the item that the first letter has chosen.
 TEST_F(TypedNames, GoOnWhileItemsCome) {
     for (const Kind kind : {Kind::list, Kind::closed, Kind::view, Kind::tree}) {

@@ -507,6 +507,35 @@ TEST(PersonAtARowscape, EndsALongTextInTheLastRowByControlEnter) {
     }});
 }
 
+// Else the digits would move below the pointer, and the next click would lead to another one.
+TEST(PersonAtARowscape, HasAllDigitsOfAnAmountInItsField) {
+    Application application(windowWith("rowscape(processing=grid) column(name=price type=decimal scale=2)",
+                                       "event Open ()\n list.SetItem(1, 1, 96.5)\nend event\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        EXPECT_EQ(Application::textOf(GetFocus()), "96.50");
+        close(application);
+    }});
+}
+
+TEST(PersonAtARowscape, TakesBackWhatHeTypedBesideAnOpenList) {
+    Application application(
+        windowWith("rowscape(processing=grid) column(name=place edit.editable=yes "
+                   "value(show='Store A' data='Store A') value(show=Hall data=Hall))",
+                   "event Open ()\n list.SetItem(1, 1, \"Store B\")\nend event\n"
+                   "public function string Item ()\n return list.GetItemString(1, 1)\nend function\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        press({VK_F1 + 3});
+        type("Hal");
+        press({VK_ESCAPE, VK_ESCAPE, VK_TAB});
+        EXPECT_EQ(application.call("main", "Item"), "Store B");
+        close(application);
+    }});
+}
+
 // A keypad has a point in each country, which is taken where it has no other meaning.
 TEST(PersonAtARowscape, TypesAPointThatScriptsReadAsTheComma) {
     const OwnRegion france(",", "\" \"");

@@ -158,7 +158,7 @@ TEST_F(Tree, ThreadsSendToEachOthersWindowsAtTheSameTime) {
     static Side sides[2];
     const auto run = [](int own_side) {
         Side &mine = sides[own_side], &theirs = sides[1 - own_side];
-        const HWND window = CreateWindowA("plain", "", WS_POPUP, nullptr);
+        const HWND window = CreateWindowA("plain", "", 0, nullptr);
         SetWindowLongA(window, 0, own_side);
         mine.window = window;
         while (!theirs.window) sched_yield();

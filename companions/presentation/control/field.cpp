@@ -404,8 +404,10 @@ void Field::hear(uint16_t code) {
         fillList();
         if (!view.typed) showAnew();
         return;
-    case CBN_CLOSEUP:   // by the person: the value is whole, and comes next
-        if (!platform::isUnprompted()) PostMessageA(view.window, accept_message, 1, 0);
+    case CBN_SELENDOK:
+    case CBN_CLOSEUP:   // by the person: the value is whole, and comes next. But who closes the list beside his own text goes on with that.
+        if (edit_.editable == (code == CBN_SELENDOK) && !platform::isUnprompted())
+            PostMessageA(view.window, accept_message, 1, 0);
         return;
     case CBN_EDITCHANGE:
         if (!edit_.editable) return takeBack();   // what was typed is the name of none

@@ -303,7 +303,10 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     case WM_MOUSEWHEEL: {
         endClick();
         const auto turned = static_cast<int16_t>(platform::highHalf(static_cast<intptr_t>(word)));
-        for (int32_t line = 0; line < 3; ++line) followBar(own, SB_VERT, turned > 0 ? SB_LINEUP : SB_LINEDOWN);
+        const int32_t height = heightOfBand(own, own.description.bandOf(BandKind::detail)),
+                      lines = std::clamp(screenOf(own).rows.height() / std::max(1, height), 1,
+                                         3);   // no row is passed over
+        for (int32_t line = 0; line < lines; ++line) followBar(own, SB_VERT, turned > 0 ? SB_LINEUP : SB_LINEDOWN);
         return 0;
     }
     case WM_VSCROLL:

@@ -348,6 +348,10 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, View
     return Entered::refused;
 }
 
+static bool isOfPlainNumber(char letter) {   // and not of a currency, nor between thousands
+    return (letter >= '0' && letter <= '9') || letter == '-' || letter == pointOfCountry();
+}
+
 std::string textToEdit(Presentation& presentation, Place place, uint32_t column, bool isUnmasked) {
     const Value value = presentation.rows->item(place, column);
     const std::string plain = plainText(value);
@@ -356,9 +360,11 @@ std::string textToEdit(Presentation& presentation, Place place, uint32_t column,
     if (const std::string* shown = allChoicesOf(presentation, part).shown(dataText(value)); shown && !value.isNull)
         return *shown;
     if (!value.isNull && hasPercentages(presentation, part)) return percentText(value);
-    // On a page people see all fields at once, and amounts as the column shows them.
-    if (isUnmasked && isNumber(value.type) && !value.isNull && part.edit.limit <= 0)
+    // Amounts as the column shows them: on a page people see all fields at once, and in a list no digit moves away below the pointer.
+    if (isNumber(value.type) && !value.isNull && part.edit.limit <= 0 &&
+        (isUnmasked || (isGiven(part, "scale") && part.edit.mask.empty())))
         if (const std::string text = shownText(presentation, column, value);
+            (isUnmasked || std::ranges::all_of(text, isOfPlainNumber)) &&
             isValueOf(presentation, place, column, {.text = text, .shown = text, .isUnmasked = true}))
             return text;
     if (isUnmasked && hasTextMask(part) && !plain.empty())
