@@ -519,6 +519,24 @@ TEST(PersonAtARowscape, HasAllDigitsOfAnAmountInItsField) {
     }});
 }
 
+TEST(PersonAtARowscape, TypesOnWhereRowChangingHasKeptHim) {
+    Application application(
+        windowWith("rowscape(processing=grid) " + columns, "event list.RowChanging ()\n return 1\nend event\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        type("Ann");
+        POINT second{50, 56};
+        ClientToScreen(application.window("list"), &second);
+        click(second);
+        serveMessages();
+        type("a");
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "First").substr(0, 5), "Anna|");
+        close(application);
+    }});
+}
+
 TEST(PersonAtARowscape, TakesBackWhatHeTypedBesideAnOpenList) {
     Application application(
         windowWith("rowscape(processing=grid) column(name=place edit.editable=yes "

@@ -240,7 +240,8 @@ void clickInField(Presentation& presentation, const Target& target) {
 
 // Whether it is still there. The script of the click finds what was typed; it may also keep that row back, or people out of its fields.
 bool tellPress(Presentation& presentation, Target& target) {
-    if (leadsElsewhere(presentation, target.hit) && (!finishText(presentation) || !findAgain(presentation, target)))
+    // Without selecting it: RowChanging may keep him there, who types on then.
+    if (leadsElsewhere(presentation, target.hit) && (acceptText(presentation) < 0 || !findAgain(presentation, target)))
         return false;
     noteClicked(presentation.view, target.hit);
     const Event event = target.message == WM_LBUTTONDBLCLK ? Event::double_clicked : Event::clicked;
@@ -361,7 +362,7 @@ int32_t pressInControl(Presentation& presentation, uintptr_t keys, POINT point, 
 int32_t pressRight(Presentation& presentation, POINT point) {
     Target target = targetAt(presentation, point);
     if (!hasKeys(presentation) && !platform::takeFocus(presentation.window)) return stop;
-    if (leadsElsewhere(presentation, target.hit) && !finishText(presentation)) return stop;
+    if (leadsElsewhere(presentation, target.hit) && acceptText(presentation) < 0) return stop;
     if (!findAgain(presentation, target)) return stop;
     if (target.hit.row) {
         if (!goThere(presentation, target) || !findAgain(presentation, target) || !isAt(presentation, target))
