@@ -519,6 +519,26 @@ TEST(PersonAtARowscape, HasAllDigitsOfAnAmountInItsField) {
     }});
 }
 
+TEST(PersonAtARowscape, LeavesANewRowAsEmptyAsItWas) {
+    Application application(
+        windowWith("rowscape(processing=grid) " + columns,
+                   "event Open ()\n list.SetRow(list.InsertRow(0))\n list.SetColumn(1)\nend event\n"
+                   "public function string Changed ()\n return String(list.ModifiedCount())\nend function\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        type("Bert");
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Changed"), "4") << "with the three rows that are there";
+        pressKey(VK_SHIFT);
+        press({VK_TAB});
+        releaseKey(VK_SHIFT);
+        press({VK_BACK, VK_TAB});
+        EXPECT_EQ(application.call("main", "Changed"), "3");
+        close(application);
+    }});
+}
+
 TEST(PersonAtARowscape, TypesOnWhereRowChangingHasKeptHim) {
     Application application(
         windowWith("rowscape(processing=grid) " + columns, "event list.RowChanging ()\n return 1\nend event\n"));

@@ -278,6 +278,15 @@ private:
 
 }   // namespace
 
+// A new row in which somebody has taken everything back is as empty as before, and isn't saved.
+static void forgetEmptied(Rows& rows, Place place, uint32_t column) {
+    if (!isNew(rows.stateOf(place)) || !sameValue(rows.item(place, column), rows.retrievedItem(place, column))) return;
+    rows.setState(place, column, State::unchanged);
+    for (uint32_t each = 1; each <= rows.columnCount(); ++each)
+        if (rows.stateOf(place, each) == State::changed) return;
+    rows.restoreState(place, State::added);
+}
+
 Entered enterText(Presentation& presentation, Place place, uint32_t column, View::Typed typed, std::string& message) {
     const Held held = presentation.shared_from_this();
     std::shared_ptr<Rows> rows = presentation.rows;
@@ -329,7 +338,11 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, View
     const bool isTaken = isGood && answer == go_on;
     // The script's filter may keep the row back now, which has the value all the same.
     if (!isThere() && !(isTaken && isThere(Buffer::filtered))) return Entered::gone;
-    if (isTaken) return rows->setWhole(place, column, *value) ? Entered::taken : Entered::gone;
+    if (isTaken) {
+        if (!rows->setWhole(place, column, *value)) return Entered::gone;
+        forgetEmptied(*rows, place, column);
+        return Entered::taken;
+    }
     if (isGood && answer == leave_out) return Entered::left_out;
     // The script that takes it over gets the error. And who is still typing has made no mistake.
     if (hasThrown(presentation) || isTypedOn(presentation)) return Entered::refused;
