@@ -119,9 +119,16 @@ protected:
         case Kind::open:
         case Kind::editable: send(CB_SETCURSEL, index); break;
         case Kind::view: {
-            LVITEMA item{};
-            item.state = item.stateMask = LVIS_SELECTED | LVIS_FOCUSED;
-            send(LVM_SETITEMSTATE, index, reinterpret_cast<intptr_t>(&item));
+            const auto setState = [&](intptr_t of, uint32_t state) {
+                LVITEMA item{};
+                item.mask = LVIF_STATE;
+                item.item = static_cast<int32_t>(of);
+                item.state = state;
+                item.stateMask = LVIS_SELECTED | LVIS_FOCUSED;
+                if (of >= 0) send(LVM_SETITEMA, 0, reinterpret_cast<intptr_t>(&item));
+            };
+            setState(chosen(kind), 0);
+            setState(index, LVIS_SELECTED | LVIS_FOCUSED);
             break;
         }
         case Kind::tree: send(TVM_SELECTITEM, TVGN_CARET, handles[static_cast<size_t>(index)]); break;
@@ -193,7 +200,7 @@ TEST_F(TypedNames, ChooseThatItem) {
 // Whoever types the number of an order has that one, also when it is chosen already.
 TEST_F(TypedNames, ChooseTheItemThatBeginsWithThisWord) {
     setClock(2026, 12, 24);
-    for (const Kind kind : {Kind::list, Kind::closed, Kind::tree}) {
+    for (const Kind kind : {Kind::list, Kind::closed, Kind::view, Kind::tree}) {
         fill(kind);
         const intptr_t order = std::ssize(names);
         for (const char* name : {"7 Kitchen", "70 Shelf"}) add(kind, name);
