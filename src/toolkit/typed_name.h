@@ -1,8 +1,9 @@
 // Finding an item by typing its name, in lists, list views and trees.
 //
-// What is typed chooses the item with just this name, though others begin so, too: Star, and not Star cluster, which comes next. Else one whose
-// first word it is, and until then the next item that begins so. The same letter again and again goes through the items that begin with it. What is typed counts as one name
-// until the control sees a pause, and clears it, or until somebody goes to another control or presses a key such as Escape or Enter.
+// What is typed chooses the item with just this name, though others begin so, too: Star, and not Star cluster, which comes next. Else one
+// whose first word it is, and until then the next item that begins so. The same letter again and again goes through the items that begin
+// with it. What is typed counts as one name until the control sees a pause, and clears it, or until somebody goes to another control or
+// presses a key such as Escape or Enter.
 //
 // A letter with which no item goes on begins a new name. But where the item is a value that somebody enters, one that comes as quickly as people
 // type belongs to a name that isn't there: it is heard, and what was chosen before that name is chosen again. So Ina Maier never leaves Ida
