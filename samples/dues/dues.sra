@@ -24,7 +24,7 @@ public function boolean Failed (string task)
 end function
 
 public subroutine Fill ()
-   string sql = "create table orders (id integer primary key, customer varchar(40), amount decimal(18,2), due date, paid date)"
+   string sql = "create table orders (id integer primary key autoincrement, customer varchar(40), amount decimal(18,2), due date, paid date)"
    execute immediate :sql;
    if Failed("The table can't be made") then return
 

@@ -16,7 +16,7 @@ forward prototypes
 end prototypes
 
 public subroutine Fill ()
-   string sql = "create table entries (id integer primary key, account varchar(20), booked date, amount decimal(18,2))"
+   string sql = "create table entries (id integer primary key autoincrement, account varchar(20), booked date, amount decimal(18,2))"
    execute immediate :sql;
    string accounts[] = {"Bücher", "Miete", "Reisen", "Löhne"}
    long id
