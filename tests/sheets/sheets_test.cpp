@@ -243,6 +243,17 @@ TEST_F(Sheets, KeysChangeAndCloseThem) {
     EXPECT_EQ(active(), c);   // the other one can't be used
 }
 
+TEST_F(Sheets, OneThatComesBackWhileItIsLeftStaysInFront) {
+    open("A");
+    const HWND b = open("B");
+    seen = [&](HWND sheet, uint32_t message, uintptr_t, intptr_t now) {
+        if (message == WM_MDIACTIVATE && sheet == b && now != b) SendMessageA(client, WM_MDIACTIVATE, b, 0);
+    };
+    pressKeys(VK_F1 + 5);
+    EXPECT_EQ(active(), b);
+    EXPECT_EQ(GetWindow(b, GW_HWNDFIRST), b);
+}
+
 TEST_F(Sheets, MenuListsThemAndLeadsToThem) {
     const HWND a = open("A"), b = open("B & C");
     EXPECT_EQ(entriesOf(windowMenu_), "&Tile|-|&1 A|&2 B && C*");

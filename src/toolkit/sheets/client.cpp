@@ -191,8 +191,8 @@ void platform::sheets::activateNext(HWND client, HWND sheet, bool previous) {
     const HWND next = from && GetParent(from) == client ? nextSheet(from, previous) : 0;
     if (!next || !mayLeaveFor(next)) return;
     activate(client, next);
-    // Going on leads through all of them: the one that was left comes last.
-    if (!previous && from == active && IsWindow(from))
+    // Going on leads through all of them: the one that was left comes last, unless its scripts have led back to it.
+    if (!previous && from == active && wordOf(client, active_word) != from)
         SetWindowPos(from, HWND_BOTTOM, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
 }
 
