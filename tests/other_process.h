@@ -40,8 +40,7 @@ public:
         kill(process, SIGTERM);
         waitpid(process, nullptr, 0);
     }
-    OtherProcess(const OtherProcess&) = delete;
-    OtherProcess& operator=(const OtherProcess&) = delete;
+    OtherProcess& operator=(OtherProcess&&) = delete;
 
     std::string reference;
     int process;

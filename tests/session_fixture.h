@@ -60,8 +60,7 @@ public:
         kzstg_end(heap_);
         rt_add_task(before_);
     }
-    TestSession(const TestSession&) = delete;
-    TestSession& operator=(const TestSession&) = delete;
+    TestSession& operator=(TestSession&&) = delete;
 
     void setLibraries(const std::vector<std::string>& libraries) {
         std::vector<const char*> names;

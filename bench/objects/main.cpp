@@ -60,8 +60,7 @@ public:
         sh_dbg_term(trace_);
         kzstg_end(heap_);
     }
-    Session(const Session&) = delete;
-    Session& operator=(const Session&) = delete;
+    Session& operator=(Session&&) = delete;
 
     operator obThis*() const { return session_; }
     obThis* operator->() const { return session_; }

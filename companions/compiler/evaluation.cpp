@@ -52,8 +52,7 @@ public:
         session_->error_state = errors_;
         session_->exception_reported = reported_;
     }
-    ErrorsApart(const ErrorsApart&) = delete;
-    ErrorsApart& operator=(const ErrorsApart&) = delete;
+    ErrorsApart& operator=(ErrorsApart&&) = delete;
 
     std::string message() const {
         constexpr uint32_t text_field = 1;   // of all exceptions

@@ -15,8 +15,7 @@ protected:
     public:
         Open(StatementParser& parser, std::string_view word) : parser_(parser) { parser.open_.push_back(word); }
         ~Open() { parser_.open_.pop_back(); }
-        Open(const Open&) = delete;
-        Open& operator=(const Open&) = delete;
+        Open& operator=(Open&&) = delete;
 
     private:
         StatementParser& parser_;

@@ -47,8 +47,7 @@ public:
     ~StoredObjects() {
         if (hasBegun_) KZROI_Term();
     }
-    StoredObjects(const StoredObjects&) = delete;
-    StoredObjects& operator=(const StoredObjects&) = delete;
+    StoredObjects& operator=(StoredObjects&&) = delete;
 
     void add(Type& type, ob_class_hndl handle) {
         const bool isDocument = names_.descendsFrom(handle, "oledocumentcontrol");

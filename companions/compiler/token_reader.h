@@ -91,8 +91,7 @@ protected:
             ++reader.depth_;
         }
         ~Nested() { --reader_.depth_; }
-        Nested(const Nested&) = delete;
-        Nested& operator=(const Nested&) = delete;
+        Nested& operator=(Nested&&) = delete;
 
     private:
         TokenReader& reader_;

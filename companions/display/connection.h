@@ -28,8 +28,7 @@ class Connection {
 public:
     Connection();   // `isOpen` tells whether there is a display
     ~Connection();
-    Connection(const Connection&) = delete;
-    Connection& operator=(const Connection&) = delete;
+    Connection& operator=(Connection&&) = delete;
 
     bool isOpen() const { return screen != nullptr; }
     xcb_atom_t atom(const char* name);

@@ -21,8 +21,7 @@ public:
     using Handle = std::function<void(const xcb_generic_event_t& event)>;   // what it gives back, and what has waited
     using Write = std::function<void(xcb_window_t window, std::string_view text)>;
     InputMethod(Connection& connection, Handle handle, Write write);
-    InputMethod(const InputMethod&) = delete;
-    InputMethod& operator=(const InputMethod&) = delete;
+    InputMethod& operator=(InputMethod&&) = delete;
 
     bool takes(const xcb_generic_event_t& event);   // then nobody else handles it now
     void focus(xcb_window_t window);                // 0: another program has the keyboard

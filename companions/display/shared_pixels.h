@@ -19,8 +19,7 @@ public:
     static std::unique_ptr<SharedPixels> make(Connection& connection, int32_t width, int32_t height);
     static void giveBack(std::unique_ptr<SharedPixels> pixels);
     ~SharedPixels();
-    SharedPixels(const SharedPixels&) = delete;
-    SharedPixels& operator=(const SharedPixels&) = delete;
+    SharedPixels& operator=(SharedPixels&&) = delete;
 
     uint32_t* row(int32_t y) const { return pixels_ + static_cast<ptrdiff_t>(y) * stride; }
     size_t bytes() const { return static_cast<size_t>(stride) * static_cast<size_t>(rows) * sizeof *pixels_; }

@@ -24,8 +24,7 @@ class PictureCopy {
 public:
     explicit PictureCopy(Connection& connection) : connection_(connection) {}
     ~PictureCopy() { end(); }
-    PictureCopy(const PictureCopy&) = delete;
-    PictureCopy& operator=(const PictureCopy&) = delete;
+    PictureCopy& operator=(PictureCopy&&) = delete;
 
     void take(const Pixels& pixels, std::span<const Box> boxes, int32_t scale);
     void put(xcb_window_t window, xcb_gcontext_t context, Box box);   // in real pixels

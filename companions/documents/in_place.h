@@ -29,8 +29,7 @@ class InPlace : public std::enable_shared_from_this<InPlace> {
 public:
     explicit InPlace(Document& document) : document_(document) {}
     ~InPlace();
-    InPlace(const InPlace&) = delete;
-    InPlace& operator=(const InPlace&) = delete;
+    InPlace& operator=(InPlace&&) = delete;
 
     HRESULT activate(IOleClientSite* site, bool withMenus, const MSG* click = nullptr);   // by which it is, or null
     void showMenus(bool show);   // a frame has those of the sheet in front

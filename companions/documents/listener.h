@@ -17,8 +17,7 @@ public:
 protected:
     Listener() = default;
     ~Listener();
-    Listener(const Listener&) = delete;
-    Listener& operator=(const Listener&) = delete;
+    Listener& operator=(Listener&&) = delete;
 
     virtual void somethingTold() = 0;
     virtual void timePassed() = 0;   // for a timer of the window

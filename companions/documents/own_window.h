@@ -18,8 +18,7 @@ public:
     // Throws when it can't be opened. With `content` the file is written first, into the profile's folder; without, it is a link's.
     OwnWindow(std::string file, const class Content* content);
     ~OwnWindow();
-    OwnWindow(const OwnWindow&) = delete;
-    OwnWindow& operator=(const OwnWindow&) = delete;
+    OwnWindow& operator=(OwnWindow&&) = delete;
 
     const std::string& file() const { return file_; }
     bool wasSaved();   // since the last question

@@ -27,8 +27,7 @@ class Running {
 public:
     Running(HWND listener, uint32_t message);   // throws when it can't be started
     ~Running();
-    Running(const Running&) = delete;
-    Running& operator=(const Running&) = delete;
+    Running& operator=(Running&&) = delete;
 
     HRESULT ask(Head head, const std::string& text, Message* out);   // RPC_E_SERVER_DIED; E_FAIL when it couldn't do it
     void tell(Head head, const std::string& text = {}) { send(socket_, head, text); }

@@ -26,8 +26,7 @@ public:
     CatalogueRows(Connection& connection, const char* question)   // a SELECT
         : CatalogueRows(connection, [&](SQLHSTMT handle) { return SQLExecDirect(handle, chars(question), SQL_NTS); }) {}
     ~CatalogueRows() { SQLFreeHandle(SQL_HANDLE_STMT, handle_); }
-    CatalogueRows(const CatalogueRows&) = delete;
-    CatalogueRows& operator=(const CatalogueRows&) = delete;
+    CatalogueRows& operator=(CatalogueRows&&) = delete;
 
     bool next() { return check(SQLFetch(handle_), SQL_HANDLE_STMT, handle_); }
     std::string text(SQLUSMALLINT column) const {   // empty for null; names are never longer

@@ -33,8 +33,7 @@ class Connection : ConnectionHandle, public std::enable_shared_from_this<Connect
 public:
     explicit Connection(const DBI_TRANS_BLOCK& block);   // connects
     ~Connection();                                       // rolls back what is open, and disconnects
-    Connection(const Connection&) = delete;
-    Connection& operator=(const Connection&) = delete;
+    Connection& operator=(Connection&&) = delete;
 
     SQLHDBC handle() const { return handle_; }
     bool isDead() const;   // as far as the ODBC driver knows

@@ -15,8 +15,7 @@ class ConnectionString {
 public:
     ConnectionString(const DBI_TRANS_BLOCK& block, SQLHENV environment);
     ~ConnectionString() { explicit_bzero(text_.data(), text_.size()); }   // it has the password
-    ConnectionString(const ConnectionString&) = delete;
-    ConnectionString& operator=(const ConnectionString&) = delete;
+    ConnectionString& operator=(ConnectionString&&) = delete;
 
     const std::string& text() const { return text_; }
     bool has(std::string_view name) const;

@@ -17,8 +17,7 @@ bool isInCorvane();
 class Link {
 public:
     explicit Link(const DBI_TRANS_BLOCK& block);   // connects
-    Link(const Link&) = delete;
-    Link& operator=(const Link&) = delete;
+    Link& operator=(Link&&) = delete;
 
     void share() { ++references_; }
     void release() {

@@ -33,8 +33,7 @@ class SqliteGuard {
 public:
     explicit SqliteGuard(bool isSecured);
     ~SqliteGuard();
-    SqliteGuard(const SqliteGuard&) = delete;
-    SqliteGuard& operator=(const SqliteGuard&) = delete;
+    SqliteGuard& operator=(SqliteGuard&&) = delete;
 
     bool hasGuarded() const;   // false also where another SQLite than the machine's works in the driver
     std::shared_ptr<SqliteConnection> connection() const;   // null there, and for other databases

@@ -20,8 +20,7 @@ public:
     explicit Statement(Connection& connection);
     ~Statement();
     static Statement& of(DBI_TRANS_BLOCK& block);   // which keeps it as long as it works with the same connection
-    Statement(const Statement&) = delete;
-    Statement& operator=(const Statement&) = delete;
+    Statement& operator=(Statement&&) = delete;
 
     // `scrollable` results are held in memory, so only cursors that also go backwards ask for them.
     void prepare(const std::string& text, bool scrollable = false);

@@ -64,8 +64,7 @@ public:
     Office();                                  // starts one
     explicit Office(std::string connection);   // to one that runs already, and ends without this object
     ~Office();
-    Office(const Office&) = delete;
-    Office& operator=(const Office&) = delete;
+    Office& operator=(Office&&) = delete;
 
     // With a first job, which is repeated when the office begins anew in the middle of it.
     HRESULT connect(const std::function<void()>& first);

@@ -26,8 +26,7 @@ public:
     // The program gets the descriptor as its number 3, and nobody else has it open. Throws when it can't be started.
     explicit Process(const Command& command, int handedOver = -1);
     ~Process() { end(); }
-    Process(const Process&) = delete;
-    Process& operator=(const Process&) = delete;
+    Process& operator=(Process&&) = delete;
 
     // Where it listens. The socket lies open to nobody else.
     std::string connection() const { return std::string(connection_begin) + folder_.substr(folder_.rfind('/') + 1); }

@@ -113,8 +113,7 @@ public:
         }
     } catch (const uno::Exception&) {   // the office has ended
     }
-    AllRowsShown(const AllRowsShown&) = delete;
-    AllRowsShown& operator=(const AllRowsShown&) = delete;
+    AllRowsShown& operator=(AllRowsShown&&) = delete;
 
 private:
     std::vector<std::pair<Reference<beans::XPropertySet>, Any>> hidden_;

@@ -19,8 +19,7 @@ class Worker {
 public:
     Worker() : thread_([this] { work(); }) {}
     ~Worker();
-    Worker(const Worker&) = delete;
-    Worker& operator=(const Worker&) = delete;
+    Worker& operator=(Worker&&) = delete;
 
     // Returns when the job has ended. It throws nothing. `cut` makes it end early, and the result tells why.
     HRESULT run(const std::function<void()>& job, const std::function<void()>& cut);

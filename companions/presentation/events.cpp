@@ -47,8 +47,7 @@ struct Notification {
         presentation.notification = outer;
         KzHeap_free(words);
     }
-    Notification(const Notification&) = delete;
-    Notification& operator=(const Notification&) = delete;
+    Notification& operator=(Notification&&) = delete;
 
     // Made when somebody asks: an event without a script needs none, and an object that nobody gets would stay.
     uint32_t* wordsForScript();

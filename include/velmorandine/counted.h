@@ -65,8 +65,7 @@ Counted<Interface> query(IUnknown* object) {
 template <class Self, class Primary, class... Others>
 class CountedObject : public Primary, public Others... {
 public:
-    CountedObject(const CountedObject&) = delete;
-    CountedObject& operator=(const CountedObject&) = delete;
+    CountedObject& operator=(CountedObject&&) = delete;
 
     HRESULT QueryInterface(const GUID& id, void** out) override {
         if (!out) return E_INVALIDARG;

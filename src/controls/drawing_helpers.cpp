@@ -26,8 +26,7 @@ public:
     ~Brush() {
         if (own_) DeleteObject(own_);
     }
-    Brush(const Brush&) = delete;
-    Brush& operator=(const Brush&) = delete;
+    Brush& operator=(Brush&&) = delete;
     void fill(HDC context, const RECT& box) const {
         if (!box.isEmpty()) FillRect(context, &box, brush_);
     }

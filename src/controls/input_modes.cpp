@@ -12,8 +12,7 @@ public:
     ~InputContext() {
         if (context_) ImmReleaseContext(window_, context_);
     }
-    InputContext(const InputContext&) = delete;
-    InputContext& operator=(const InputContext&) = delete;
+    InputContext& operator=(InputContext&&) = delete;
     operator HIMC() const { return context_; }
 
 private:

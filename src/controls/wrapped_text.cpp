@@ -107,8 +107,7 @@ public:
         SelectObject(context_, before_);
         DeleteObject(font_);
     }
-    Selected(const Selected&) = delete;
-    Selected& operator=(const Selected&) = delete;
+    Selected& operator=(Selected&&) = delete;
     TEXTMETRICA metrics{};
 
 private:

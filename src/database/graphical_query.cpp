@@ -38,8 +38,7 @@ public:
         if (!tokens_) throw std::bad_alloc();
     }
     ~Scanner() { shtokenEnd(tokens_); }
-    Scanner(const Scanner&) = delete;
-    Scanner& operator=(const Scanner&) = delete;
+    Scanner& operator=(Scanner&&) = delete;
 
     bool takes(ShTokenKind kind) { return shtokenCheck(tokens_, kind); }
     void expect(ShTokenKind kind) {

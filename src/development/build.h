@@ -58,8 +58,7 @@ class CurrentBuild {
 public:
     CurrentBuild(obThis* session, KZ_BUILD_PARAMETERS* build);
     ~CurrentBuild();
-    CurrentBuild(const CurrentBuild&) = delete;
-    CurrentBuild& operator=(const CurrentBuild&) = delete;
+    CurrentBuild& operator=(CurrentBuild&&) = delete;
 
 private:
     obThis* session_;

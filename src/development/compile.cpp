@@ -35,8 +35,7 @@ public:
     SourceName(obThis* session, const char* entry)
         : session_(session), name_(ob_get_source_entry_name(session, entry)) {}
     ~SourceName() { kzstg_fee(session_->heap, name_); }
-    SourceName(const SourceName&) = delete;
-    SourceName& operator=(const SourceName&) = delete;
+    SourceName& operator=(SourceName&&) = delete;
 
     char* get() const { return name_; }
     // 'u' for a user object, 'x' for a proxy

@@ -68,8 +68,7 @@ public:
         shhash_delete(nodes_);
         ob_free_global_decl_tables(session_, tables_);
     }
-    CompileList(const CompileList&) = delete;
-    CompileList& operator=(const CompileList&) = delete;
+    CompileList& operator=(CompileList&&) = delete;
 
     void addAll(const std::string& library, const char* pattern, bool applications) {
         for (const std::string& entry : list(library, pattern)) {

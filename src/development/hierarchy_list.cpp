@@ -47,8 +47,7 @@ public:
         if (known_) shhash_traversal(known_, session_, ob_clear_hierlist_hash_node);
         shhash_delete(known_);
     }
-    HierarchyList(const HierarchyList&) = delete;
-    HierarchyList& operator=(const HierarchyList&) = delete;
+    HierarchyList& operator=(HierarchyList&&) = delete;
 
     // Its index. The ancestors come first.
     uint32_t findOrAdd(const std::string& library, const std::string& entry) {

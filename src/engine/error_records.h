@@ -43,8 +43,7 @@ class Record {   // frees it
 public:
     Record(obThis* session, RT_ERROR_STRUCT* record) : session_(session), record_(record) {}
     ~Record() { rt_free_error_struct(session_, record_); }
-    Record(const Record&) = delete;
-    Record& operator=(const Record&) = delete;
+    Record& operator=(Record&&) = delete;
 
     RT_ERROR_STRUCT* get() const { return record_; }
     RT_ERROR_STRUCT* operator->() const { return record_; }

@@ -154,8 +154,7 @@ public:
         newest_ = this;
     }
     ~BeingTold() { newest_ = outer_; }
-    BeingTold(const BeingTold&) = delete;
-    BeingTold& operator=(const BeingTold&) = delete;
+    BeingTold& operator=(BeingTold&&) = delete;
 
     bool isAgain() const { return isAgain_; }
 

@@ -26,8 +26,7 @@ void holdObject(obThis* session, OB_DATA_NODE* cell, ob_obinst* instance);
 // Learns that a session ends, from which it has data: a program may keep its objects longer.
 class Follower {
 public:
-    Follower(const Follower&) = delete;
-    Follower& operator=(const Follower&) = delete;
+    Follower& operator=(Follower&&) = delete;
 
 protected:
     explicit Follower(obThis* session);
@@ -138,8 +137,7 @@ class CurrentSession {
 public:
     explicit CurrentSession(obThis* session);
     ~CurrentSession();
-    CurrentSession(const CurrentSession&) = delete;
-    CurrentSession& operator=(const CurrentSession&) = delete;
+    CurrentSession& operator=(CurrentSession&&) = delete;
 
 private:
     obThis* before_;

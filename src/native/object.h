@@ -27,8 +27,7 @@ int32_t attempt(Work work) {
 template <class Self, class Main, class... Others>
 class Object : public Main, public Others... {
 public:
-    Object(const Object&) = delete;
-    Object& operator=(const Object&) = delete;
+    Object& operator=(Object&&) = delete;
 
     int32_t QueryInterface(const KZIID& id, void** out) override {
         void* found = nullptr;

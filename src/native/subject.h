@@ -32,8 +32,7 @@ struct ScriptError {
 struct RunningCall {
     RunningCall(obThis* session, ScriptError& error);
     ~RunningCall();
-    RunningCall(const RunningCall&) = delete;
-    RunningCall& operator=(const RunningCall&) = delete;
+    RunningCall& operator=(RunningCall&&) = delete;
 
     void takeException();   // the session's
 
@@ -82,8 +81,7 @@ public:
         cells_ = moreCells_.get();
         groups_ = moreGroups_.get();
     }
-    ArgumentCells(const ArgumentCells&) = delete;
-    ArgumentCells& operator=(const ArgumentCells&) = delete;
+    ArgumentCells& operator=(ArgumentCells&&) = delete;
 
 private:
     static constexpr int32_t few = 8;

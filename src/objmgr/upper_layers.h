@@ -134,8 +134,7 @@ public:
     ~WindowEvents() {
         if (old_ != now_ && session_->window_data) FN_RtSuspend(session_, old_);
     }
-    WindowEvents(const WindowEvents&) = delete;
-    WindowEvents& operator=(const WindowEvents&) = delete;
+    WindowEvents& operator=(WindowEvents&&) = delete;
 
 private:
     obThis* session_;
@@ -147,8 +146,7 @@ class WindowOfPosted {
 public:
     WindowOfPosted(obThis* session, ob_obinst* instance);
     ~WindowOfPosted();
-    WindowOfPosted(const WindowOfPosted&) = delete;
-    WindowOfPosted& operator=(const WindowOfPosted&) = delete;
+    WindowOfPosted& operator=(WindowOfPosted&&) = delete;
 
 private:
     obThis* session_;

@@ -62,8 +62,7 @@ public:
     ~ArgumentList() {
         for (uint32_t i = 0; i < count_; ++i) VariantClear(&values_[i]);
     }
-    ArgumentList(const ArgumentList&) = delete;
-    ArgumentList& operator=(const ArgumentList&) = delete;
+    ArgumentList& operator=(ArgumentList&&) = delete;
 
     VARIANT& value(uint32_t number) { return values_[count_ - 1 - number]; }   // of the argument, from 0
     void wantsVariant(uint32_t number) { given_[count_ - 1 - number].type = VT_BYREF | VT_VARIANT; }
@@ -97,8 +96,7 @@ private:
 struct Result : VARIANT {
     Result() : VARIANT{} {}
     ~Result() { VariantClear(this); }
-    Result(const Result&) = delete;
-    Result& operator=(const Result&) = delete;
+    Result& operator=(Result&&) = delete;
 };
 
 }   // namespace

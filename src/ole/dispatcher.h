@@ -42,8 +42,7 @@ class KZROIDISPATCHER {
 public:
     // Both may be null, for a program that has no script.
     KZROIDISPATCHER(obThis* session, ob_obinst* instance) : session_(session), instance_(instance) {}
-    KZROIDISPATCHER(const KZROIDISPATCHER&) = delete;
-    KZROIDISPATCHER& operator=(const KZROIDISPATCHER&) = delete;
+    KZROIDISPATCHER& operator=(KZROIDISPATCHER&&) = delete;
 
     void hold() { ++uses_; }
     void letGo() {

@@ -14,8 +14,7 @@ public:
     ~Held() {
         if (object_) object_->letGo();
     }
-    Held(const Held&) = delete;
-    Held& operator=(const Held&) = delete;
+    Held& operator=(Held&&) = delete;
 
     explicit operator bool() const { return object_; }
     Kind* operator->() const { return object_; }

@@ -16,8 +16,7 @@ template <class Kind>
 class Numbers {
 public:
     Numbers() = default;
-    Numbers(const Numbers&) = delete;
-    Numbers& operator=(const Numbers&) = delete;
+    Numbers& operator=(Numbers&&) = delete;
 
     uint32_t add(Kind* object) {   // from 1; throws without memory
         if (free_.empty()) {

@@ -317,8 +317,7 @@ public:
             if (item->isReference()) *item = null_any;
         }
     }
-    ListedArguments(const ListedArguments&) = delete;
-    ListedArguments& operator=(const ListedArguments&) = delete;
+    ListedArguments& operator=(ListedArguments&&) = delete;
     ob_narray* get() const { return array_; }
 
 private:

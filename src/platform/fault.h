@@ -28,8 +28,7 @@ public:
         newest_ = this;
     }
     ~OthersCode() { newest_ = outer_; }
-    OthersCode(const OthersCode&) = delete;
-    OthersCode& operator=(const OthersCode&) = delete;
+    OthersCode& operator=(OthersCode&&) = delete;
 
     static bool describe(char* text, size_t size) {   // false when this thread runs none
         if (newest_) newest_->describe_(newest_->call_, text, size);

@@ -18,8 +18,7 @@ namespace platform {
 class Object {
 public:
     Object() = default;
-    Object(const Object&) = delete;
-    Object& operator=(const Object&) = delete;
+    Object& operator=(Object&&) = delete;
 
     void retain() { references_.fetch_add(1, std::memory_order_relaxed); }
     void release() {

@@ -54,8 +54,7 @@ public:
         if (headers_) curl_slist_free_all(headers_);
         if (request_) curl_easy_cleanup(request_);
     }
-    Request(const Request&) = delete;
-    Request& operator=(const Request&) = delete;
+    Request& operator=(Request&&) = delete;
 
     explicit operator bool() const { return request_; }
 

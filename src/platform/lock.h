@@ -32,8 +32,7 @@ public:
         EnterCriticalSection(&lock_);
     }
     ~Locked() { LeaveCriticalSection(&lock_); }
-    Locked(const Locked&) = delete;
-    Locked& operator=(const Locked&) = delete;
+    Locked& operator=(Locked&&) = delete;
 
 private:
     CRITICAL_SECTION& lock_;

@@ -15,8 +15,7 @@ public:
     Meanwhile(Value& place, std::type_identity_t<Value> value)
         : place_(place), before_(std::exchange(place, std::move(value))) {}
     ~Meanwhile() { place_ = std::move(before_); }
-    Meanwhile(const Meanwhile&) = delete;
-    Meanwhile& operator=(const Meanwhile&) = delete;
+    Meanwhile& operator=(Meanwhile&&) = delete;
 
 private:
     Value& place_;

@@ -22,8 +22,7 @@ class Neighbour {
 public:
     explicit Neighbour(Descriptor socket);
     ~Neighbour();
-    Neighbour(const Neighbour&) = delete;
-    Neighbour& operator=(const Neighbour&) = delete;
+    Neighbour& operator=(Neighbour&&) = delete;
 
     bool send(const std::string& message);   // also a long one; false when the other one has gone
     std::optional<std::string> receive();    // the next message that has come whole

@@ -44,8 +44,7 @@ public:
         if ((mode == creates ? RegCreateKeyA : RegOpenKeyA)(parent, path.c_str(), &key_)) key_ = nullptr;
     }
     ~OpenKey() { RegCloseKey(key_); }
-    OpenKey(const OpenKey&) = delete;
-    OpenKey& operator=(const OpenKey&) = delete;
+    OpenKey& operator=(OpenKey&&) = delete;
     operator HKEY() const { return key_; }
 
 private:

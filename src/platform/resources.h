@@ -36,8 +36,7 @@ class BinaryResource {
 public:
     BinaryResource(uint32_t type, uint32_t number, std::span<const std::byte> bytes);
     explicit BinaryResource(std::span<const Resource> many);   // they last as long
-    BinaryResource(const BinaryResource&) = delete;
-    BinaryResource& operator=(const BinaryResource&) = delete;
+    BinaryResource& operator=(BinaryResource&&) = delete;
 
 private:
     friend std::span<const std::byte> findResource(uint32_t type, uint32_t number);

@@ -50,8 +50,7 @@ class LocalListener {
 public:
     LocalListener(const std::string& folder, const std::string& name);   // without a socket when the name can't be had
     ~LocalListener();
-    LocalListener(const LocalListener&) = delete;
-    LocalListener& operator=(const LocalListener&) = delete;
+    LocalListener& operator=(LocalListener&&) = delete;
 
     platform::Descriptor& socket() { return socket_; }
 

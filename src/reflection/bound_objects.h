@@ -16,8 +16,7 @@
 class ScriptBoundObject {
 public:
     virtual ~ScriptBoundObject();
-    ScriptBoundObject(const ScriptBoundObject&) = delete;
-    ScriptBoundObject& operator=(const ScriptBoundObject&) = delete;
+    ScriptBoundObject& operator=(ScriptBoundObject&&) = delete;
 
     virtual ob_class_hndl scriptClass() const = 0;   // the system class whose objects represent it
 

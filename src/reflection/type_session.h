@@ -23,8 +23,7 @@ class TypeInfoSession {
 public:
     TypeInfoSession(obThis* owner, obThis* runtime, std::vector<std::string> libraries);
     ~TypeInfoSession();
-    TypeInfoSession(const TypeInfoSession&) = delete;
-    TypeInfoSession& operator=(const TypeInfoSession&) = delete;
+    TypeInfoSession& operator=(TypeInfoSession&&) = delete;
 
     obThis* runtime() const { return runtime_; }   // with the described classes; null when it has ended
     const std::vector<std::string>& libraries() const { return libraries_; }

@@ -52,8 +52,7 @@ class TurnOfOthers {
 public:
     explicit TurnOfOthers(obThis* session);
     ~TurnOfOthers();
-    TurnOfOthers(const TurnOfOthers&) = delete;
-    TurnOfOthers& operator=(const TurnOfOthers&) = delete;
+    TurnOfOthers& operator=(TurnOfOthers&&) = delete;
     bool give();   // false when the thread is asked to end
 
 private:

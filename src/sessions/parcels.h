@@ -38,8 +38,7 @@ struct Parcel {
 
         Details() = default;
         ~Details();
-        Details(const Details&) = delete;
-        Details& operator=(const Details&) = delete;
+        Details& operator=(Details&&) = delete;
 
         uint32_t itemCount() const;   // of an array
     };

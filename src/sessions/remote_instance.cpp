@@ -176,8 +176,7 @@ public:
         }
     }
     ~CallArguments() { end(); }
-    CallArguments(const CallArguments&) = delete;
-    CallArguments& operator=(const CallArguments&) = delete;
+    CallArguments& operator=(CallArguments&&) = delete;
 
     bool areAllowed() const { return isAllowed_; }
     void give(ob_remote_call* call) { call->setArguments(static_cast<uint16_t>(cells_.size()), cells_.data()); }

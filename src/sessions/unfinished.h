@@ -19,8 +19,7 @@ class Unfinished {
 public:
     explicit Unfinished(const void* sessionObject) : sessionObject_(sessionObject) { beginUnfinished(sessionObject_); }
     ~Unfinished() { endUnfinished(sessionObject_); }
-    Unfinished(const Unfinished&) = delete;
-    Unfinished& operator=(const Unfinished&) = delete;
+    Unfinished& operator=(Unfinished&&) = delete;
 
 private:
     const void* const sessionObject_;

@@ -14,8 +14,7 @@ class WithObject {   // a font, a pen, a brush or a bitmap in a context
 public:
     WithObject(HDC context, HGDIOBJ object) : context_(context), before_(SelectObject(context, object)) {}
     ~WithObject() { SelectObject(context_, before_); }
-    WithObject(const WithObject&) = delete;
-    WithObject& operator=(const WithObject&) = delete;
+    WithObject& operator=(WithObject&&) = delete;
 
 private:
     HDC context_;
@@ -26,8 +25,7 @@ class WindowContext {   // of the client area; without a window, of the screen
 public:
     explicit WindowContext(HWND window = 0) : context_(GetDC(window)) {}
     ~WindowContext() { ReleaseDC(0, context_); }
-    WindowContext(const WindowContext&) = delete;
-    WindowContext& operator=(const WindowContext&) = delete;
+    WindowContext& operator=(WindowContext&&) = delete;
     operator HDC() const { return context_; }
 
 private:
@@ -53,8 +51,7 @@ public:
         SelectObject(context_, before_);
         DeleteDC(context_);
     }
-    OnBitmap(const OnBitmap&) = delete;
-    OnBitmap& operator=(const OnBitmap&) = delete;
+    OnBitmap& operator=(OnBitmap&&) = delete;
     operator HDC() const { return context_; }
 
 private:

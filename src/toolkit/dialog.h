@@ -81,8 +81,7 @@ class OtherLoop {   // while it lives, the innermost one is none of a dialog
 public:
     explicit OtherLoop(bool servesOnlyMessages = false);
     ~OtherLoop();
-    OtherLoop(const OtherLoop&) = delete;
-    OtherLoop& operator=(const OtherLoop&) = delete;
+    OtherLoop& operator=(OtherLoop&&) = delete;
 
 private:
     const HWND outer_;

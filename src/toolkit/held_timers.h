@@ -17,8 +17,7 @@ public:
     ~HeldTimers() {
         for (const MSG& each : timers_) PostMessageA(each.window, each.message, each.word, each.value);
     }
-    HeldTimers(const HeldTimers&) = delete;
-    HeldTimers& operator=(const HeldTimers&) = delete;
+    HeldTimers& operator=(HeldTimers&&) = delete;
 
     bool hold(const MSG& message) {   // true for that of a timer
         if (message.message != WM_TIMER) return false;

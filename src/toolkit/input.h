@@ -71,8 +71,7 @@ class KeptKeys {
 public:
     explicit KeptKeys(HWND window);
     ~KeptKeys();
-    KeptKeys(const KeptKeys&) = delete;
-    KeptKeys& operator=(const KeptKeys&) = delete;
+    KeptKeys& operator=(KeptKeys&&) = delete;
 
 private:
     const HWND window_;

@@ -27,8 +27,7 @@ class MessagesDispatched {
 public:
     explicit MessagesDispatched(obThis* session, LoopEnd end = LoopEnd::told, const bool* isClosed = nullptr);
     ~MessagesDispatched();
-    MessagesDispatched(const MessagesDispatched&) = delete;
-    MessagesDispatched& operator=(const MessagesDispatched&) = delete;
+    MessagesDispatched& operator=(MessagesDispatched&&) = delete;
     bool hasQuit() const;
 
 private:

@@ -14,8 +14,7 @@ class Serving {
 public:
     explicit Serving(obThis* session);
     ~Serving();   // lets the clients go
-    Serving(const Serving&) = delete;
-    Serving& operator=(const Serving&) = delete;
+    Serving& operator=(Serving&&) = delete;
 
     bool hasFailed() const { return hasFailed_; }   // the user has been told
     bool mustEnd() const;                           // somebody has asked for it

@@ -170,8 +170,7 @@ public:
         rt_set_class_handle(session_, type_, instance_);
         if (instance_) ob_clear_instance_ref(session_, &instance_);
     }
-    DisplacedApplication(const DisplacedApplication&) = delete;
-    DisplacedApplication& operator=(const DisplacedApplication&) = delete;
+    DisplacedApplication& operator=(DisplacedApplication&&) = delete;
 
 private:
     obThis* session_;

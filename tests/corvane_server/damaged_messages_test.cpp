@@ -42,8 +42,7 @@ public:
         for (const int client : clients_) close(client);
         close(listening_);
     }
-    Relay(const Relay&) = delete;
-    Relay& operator=(const Relay&) = delete;
+    Relay& operator=(Relay&&) = delete;
 
     // Of the messages from now on, requests or replies, the one with that number is damaged.
     void damage(bool replies, int number, uint32_t seed) {

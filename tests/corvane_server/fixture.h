@@ -12,8 +12,7 @@ class Server {
 public:
     explicit Server(const std::string& settings = "");
     ~Server();
-    Server(const Server&) = delete;
-    Server& operator=(const Server&) = delete;
+    Server& operator=(Server&&) = delete;
 
     void start();         // returns when it listens, or has ended
     int end();            // asks for it; the exit code

@@ -24,8 +24,7 @@ public:
         thread_ = std::thread([=, this] { carry(door, to); });
     }
     ~Tunnel() { close(); }
-    Tunnel(const Tunnel&) = delete;
-    Tunnel& operator=(const Tunnel&) = delete;
+    Tunnel& operator=(Tunnel&&) = delete;
 
     const std::string& close() {
         isClosing_ = true;

@@ -28,8 +28,7 @@ public:
         DeleteObject(bitmap);
         DeleteDC(context);
     }
-    Canvas(const Canvas&) = delete;
-    Canvas& operator=(const Canvas&) = delete;
+    Canvas& operator=(Canvas&&) = delete;
 
     COLORREF at(int32_t x, int32_t y) const { return GetPixel(context, x, y); }
 
@@ -71,8 +70,7 @@ public:
         SelectObject(context_, before_);
         DeleteObject(object_);
     }
-    Selected(const Selected&) = delete;
-    Selected& operator=(const Selected&) = delete;
+    Selected& operator=(Selected&&) = delete;
 
 private:
     HDC context_;

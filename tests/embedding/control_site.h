@@ -90,8 +90,7 @@ public:
         EXPECT_EQ(KZROI_ControlCreate(&info, &control_), 0);
     }
     ~PlacedControl() { EXPECT_EQ(KZROI_ControlDestroy(control_), 0); }
-    PlacedControl(const PlacedControl&) = delete;
-    PlacedControl& operator=(const PlacedControl&) = delete;
+    PlacedControl& operator=(PlacedControl&&) = delete;
 
     KZROICONTROL* get() const { return control_; }
     KZROICONTROL* operator->() const { return control_; }

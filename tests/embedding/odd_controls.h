@@ -132,8 +132,7 @@ public:
     ~OddControls() {
         for (const uint32_t number : offers_) CoRevokeClassObject(number);
     }
-    OddControls(const OddControls&) = delete;
-    OddControls& operator=(const OddControls&) = delete;
+    OddControls& operator=(OddControls&&) = delete;
 
 private:
     template <class... Kinds>

@@ -26,8 +26,7 @@ public:
         WriteProfileStringA("intl", nullptr, nullptr);
         kzshr_intl();
     }
-    OwnRegion(const OwnRegion&) = delete;
-    OwnRegion& operator=(const OwnRegion&) = delete;
+    OwnRegion& operator=(OwnRegion&&) = delete;
 
     static void set(std::initializer_list<Setting> settings) {
         for (auto [key, value] : settings) WriteProfileStringA("intl", key, value);

@@ -82,8 +82,7 @@ public:
         DestroyWindow(other_);
         DestroyWindow(window_);
     }
-    Typist(const Typist&) = delete;
-    Typist& operator=(const Typist&) = delete;
+    Typist& operator=(Typist&&) = delete;
 
     void enter(const char* before) const {   // null for an empty item
         typeKey(VK_ESCAPE);

@@ -35,8 +35,7 @@ public:
         remove();
     }
     ~NewFile() { remove(); }
-    NewFile(const NewFile&) = delete;
-    NewFile& operator=(const NewFile&) = delete;
+    NewFile& operator=(NewFile&&) = delete;
     std::string made() const { return made_.string(); }
     // Says why when it can't be made.
     bool begin() const {

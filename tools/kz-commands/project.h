@@ -66,8 +66,7 @@ class Session {
 public:
     explicit Session(const std::vector<std::string>& libraries);
     ~Session();
-    Session(const Session&) = delete;
-    Session& operator=(const Session&) = delete;
+    Session& operator=(Session&&) = delete;
 
     obThis* session = nullptr;
 

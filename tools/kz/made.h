@@ -50,8 +50,7 @@ class Record {
 public:
     Record() = default;
     ~Record() { std::free(names_); }
-    Record(const Record&) = delete;
-    Record& operator=(const Record&) = delete;
+    Record& operator=(Record&&) = delete;
 
     // That of the current directory. False when there is none.
     bool read() {

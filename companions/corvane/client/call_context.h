@@ -15,8 +15,7 @@ class OfRequest {
 public:
     explicit OfRequest(bool fromOutside) : fromOutside_(fromOutside), before_(current) {}
     ~OfRequest() { current = fromOutside_ ? CorvCallContext{} : before_; }
-    OfRequest(const OfRequest&) = delete;
-    OfRequest& operator=(const OfRequest&) = delete;
+    OfRequest& operator=(OfRequest&&) = delete;
 
 private:
     bool fromOutside_;

@@ -68,8 +68,7 @@ public:
         ~Wait() {
             if (isStrangers_) leave();
         }
-        Wait(const Wait&) = delete;
-        Wait& operator=(const Wait&) = delete;
+        Wait& operator=(Wait&&) = delete;
 
     private:
         void enter();

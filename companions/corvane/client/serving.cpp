@@ -115,8 +115,7 @@ public:
         std::lock_guard lock(guard);
         if (--runningCalls == 0) callEnded.notify_all();
     }
-    RunningCall(const RunningCall&) = delete;
-    RunningCall& operator=(const RunningCall&) = delete;
+    RunningCall& operator=(RunningCall&&) = delete;
 };
 
 class ServedObject final : public PortableServer::ServantBase {
@@ -180,8 +179,7 @@ private:
             --object_.calls_;
             object_.tellWhenDone();
         }
-        Use(const Use&) = delete;
-        Use& operator=(const Use&) = delete;
+        Use& operator=(Use&&) = delete;
         ServedObject& object_;
     };
     void tellWhenDone() {

@@ -23,8 +23,7 @@ public:
     // What all references to that object share; null when it has no mark.
     static std::shared_ptr<SingleClient> of(CORBA::Object_ptr object);
     ~SingleClient();
-    SingleClient(const SingleClient&) = delete;
-    SingleClient& operator=(const SingleClient&) = delete;
+    SingleClient& operator=(SingleClient&&) = delete;
 
     void share();   // before somebody else gets a reference
     bool tellThatWeLive() const;

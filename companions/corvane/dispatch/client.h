@@ -56,8 +56,7 @@ public:
     static void give(std::unique_ptr<ClientObject> object, CorvStream* stream);
 
     virtual ~ClientObject() = default;
-    ClientObject(const ClientObject&) = delete;
-    ClientObject& operator=(const ClientObject&) = delete;
+    ClientObject& operator=(ClientObject&&) = delete;
 
 protected:
     ClientObject(const char* repositoryId, std::shared_ptr<Client> client);   // the id stays the descendant's

@@ -13,8 +13,7 @@ class CurrentCall {
 public:
     explicit CurrentCall(const std::shared_ptr<const User>& user);
     ~CurrentCall();
-    CurrentCall(const CurrentCall&) = delete;
-    CurrentCall& operator=(const CurrentCall&) = delete;
+    CurrentCall& operator=(CurrentCall&&) = delete;
 
     static const std::shared_ptr<const User>* user();   // the client's; null outside a call
 

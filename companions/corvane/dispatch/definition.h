@@ -20,8 +20,7 @@ public:
     static bool endUnused(std::chrono::seconds after);   // false when none has waited for so long
 
     ~Definition();
-    Definition(const Definition&) = delete;
-    Definition& operator=(const Definition&) = delete;
+    Definition& operator=(Definition&&) = delete;
 
     const std::string& name() const { return name_; }   // "Sales/Cart"
     TransactionDemand demand() const { return demand_; }

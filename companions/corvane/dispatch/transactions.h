@@ -18,8 +18,7 @@ public:
     // allow in a later call.
     TransactionWork(TransactionDemand demand, const void* instance);
     ~TransactionWork();   // rolls back what it began and nobody ended
-    TransactionWork(const TransactionWork&) = delete;
-    TransactionWork& operator=(const TransactionWork&) = delete;
+    TransactionWork& operator=(TransactionWork&&) = delete;
 
     int32_t status() const { return status_; }   // not 0: there can be no such work, and the component isn't called
     // Before the reply leaves: ends what it began. The status for the client, which is another one when the commit failed.

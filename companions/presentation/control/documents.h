@@ -24,8 +24,7 @@ namespace presentation {
 struct Document {
     Document() = default;
     ~Document();
-    Document(const Document&) = delete;
-    Document& operator=(const Document&) = delete;
+    Document& operator=(Document&&) = delete;
 
     KZROICONTROL* control = nullptr;
     platform::Counted<DocumentSite> site;

@@ -77,8 +77,7 @@ public:
     // A failure has been told then.
     explicit Access(Presentation& presentation);
     ~Access();
-    Access(const Access&) = delete;
-    Access& operator=(const Access&) = delete;
+    Access& operator=(Access&&) = delete;
     explicit operator bool() const { return transaction_ != nullptr; }
 
     DBI_TRANS_BLOCK* block() const { return working_.empty() ? transaction_ : working_[0]; }

@@ -24,8 +24,7 @@ class BoundSql {
 public:
     BoundSql(DBI_TRANS_BLOCK* block, int32_t bindingStyle) : block_(block), style_(bindingStyle) {}
     ~BoundSql();
-    BoundSql(const BoundSql&) = delete;
-    BoundSql& operator=(const BoundSql&) = delete;
+    BoundSql& operator=(BoundSql&&) = delete;
 
     BoundSql& operator<<(std::string_view text);
     void addValue();   // a marker; `set` gives it a value

@@ -137,8 +137,7 @@ public:
         DBI_CleanUpColumnList(block_);
         DBI_DeleteDir(block_->storage, tables_);
     }
-    NewText(const NewText&) = delete;
-    NewText& operator=(const NewText&) = delete;
+    NewText& operator=(NewText&&) = delete;
 
     std::string write(const std::string& style);   // "" after a failure of the database
 

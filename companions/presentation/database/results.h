@@ -17,8 +17,7 @@ public:
     // After the statement has run. `columns` are those that get its results, in their order.
     Results(DBI_TRANS_BLOCK* block, std::vector<const Part*> columns);
     ~Results();
-    Results(const Results&) = delete;
-    Results& operator=(const Results&) = delete;
+    Results& operator=(Results&&) = delete;
 
     // What is wrong with the results as a whole, or with a value that its column can't hold. "" too when the database has failed.
     const std::string& mistake() const { return mistake_; }

@@ -158,8 +158,7 @@ private:
         Rows& rows;
         explicit Saving(Rows& saved) : rows(saved) { rows.beginSaving(); }
         ~Saving() { rows.endSaving(); }
-        Saving(const Saving&) = delete;
-        Saving& operator=(const Saving&) = delete;
+        Saving& operator=(Saving&&) = delete;
     };
     std::optional<Saving> saving_;
     std::vector<bool> isThere_[2];                      // by place: rows that are shown or filtered, and deleted ones

@@ -171,8 +171,7 @@ public:
     ~NearArguments() {
         for (const Place& place : places_) KzHeap_free(place.block);
     }
-    NearArguments(const NearArguments&) = delete;
-    NearArguments& operator=(const NearArguments&) = delete;
+    NearArguments& operator=(NearArguments&&) = delete;
 
     void set(size_t index, const Value& value) {
         OB_DATA_NODE& cell = cells_[index];
@@ -315,8 +314,7 @@ public:
                                 &status);
     }
     ~FunctionSearch() { ob_del_funccall_info(session_, found_); }
-    FunctionSearch(const FunctionSearch&) = delete;
-    FunctionSearch& operator=(const FunctionSearch&) = delete;
+    FunctionSearch& operator=(FunctionSearch&&) = delete;
 
     bool isScript() const { return found_ && found_->scope == function_global && !found_->library; }
     bool exists() const { return found_; }
@@ -344,8 +342,7 @@ public:
         session_->error_state = errors_;
         shown_.running.pop_back();
     }
-    OutermostCall(const OutermostCall&) = delete;
-    OutermostCall& operator=(const OutermostCall&) = delete;
+    OutermostCall& operator=(OutermostCall&&) = delete;
 
 private:
     obThis* session_;

@@ -24,8 +24,7 @@ public:
         surface_.mark({Mark::series, series_, 0});
         if (!outlines_.empty()) surface_.fill(outlines_, ink_);
     }
-    Batch(const Batch&) = delete;
-    Batch& operator=(const Batch&) = delete;
+    Batch& operator=(Batch&&) = delete;
 
     void add(Outline outline, uint32_t value, const Ink* own) {
         if (!own && !surface_.wantsMarks()) return outlines_.push_back(std::move(outline));

@@ -62,8 +62,7 @@ struct Mark {
 class Surface {
 public:
     virtual ~Surface();
-    Surface(const Surface&) = delete;
-    Surface& operator=(const Surface&) = delete;
+    Surface& operator=(Surface&&) = delete;
 
     virtual void mark(const Mark&) {}   // of all that follows
     virtual bool wantsMarks() const { return false; }

@@ -257,8 +257,7 @@ public:
         rows_->watch(this);
     }
     ~AskedRow() { rows_->forget(this); }
-    AskedRow(const AskedRow&) = delete;
-    AskedRow& operator=(const AskedRow&) = delete;
+    AskedRow& operator=(AskedRow&&) = delete;
     void rowsChanged(const RowsChange& change) override {
         wereReset |= change.kind == RowsChange::reset;
         if (change.kind != RowsChange::resetting || wereReset) return;

@@ -76,8 +76,7 @@ class Rows {
 public:
     explicit Rows(std::vector<ColumnType> columns);
     ~Rows();
-    Rows(const Rows&) = delete;
-    Rows& operator=(const Rows&) = delete;
+    Rows& operator=(Rows&&) = delete;
 
     const std::vector<ColumnType>& columns() const { return types_; }
     uint32_t columnCount() const { return static_cast<uint32_t>(types_.size()); }
@@ -209,8 +208,7 @@ class ResetWatcher final : public Watcher {
 public:
     explicit ResetWatcher(std::shared_ptr<Rows> rows) : rows_(std::move(rows)) { rows_->watch(this); }
     ~ResetWatcher() { rows_->forget(this); }
-    ResetWatcher(const ResetWatcher&) = delete;
-    ResetWatcher& operator=(const ResetWatcher&) = delete;
+    ResetWatcher& operator=(ResetWatcher&&) = delete;
     void rowsChanged(const RowsChange& change) override { wereReset |= change.kind == RowsChange::reset; }
     bool wereReset = false;
 

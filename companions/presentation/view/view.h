@@ -115,8 +115,7 @@ public:
 
     explicit View(Presentation& presentation) : presentation_(presentation) {}
     ~View() { follow(nullptr); }
-    View(const View&) = delete;
-    View& operator=(const View&) = delete;
+    View& operator=(View&&) = delete;
 
 private:
     bool isRowSeen() const;   // as it was laid out last

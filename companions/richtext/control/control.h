@@ -23,8 +23,7 @@ class Control final : public EditorWatcher {
 public:
     Control(HWND window, const CREATESTRUCTA& creation);
     ~Control();
-    Control(const Control&) = delete;
-    Control& operator=(const Control&) = delete;
+    Control& operator=(Control&&) = delete;
 
     intptr_t answer(uint32_t message, uintptr_t word, intptr_t value);
 

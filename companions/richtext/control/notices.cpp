@@ -24,8 +24,7 @@ public:
         current = outer_;
         KzHeap_free(words_);
     }
-    Notification(const Notification&) = delete;
-    Notification& operator=(const Notification&) = delete;
+    Notification& operator=(Notification&&) = delete;
 
     static constexpr size_t word_count = 3;
     uint32_t* words() const { return words_; }

@@ -32,8 +32,7 @@ public:
 
     ~Picture();
     Picture(Kind kind, std::string bytes) : kind_(kind), bytes_(std::move(bytes)) {}
-    Picture(const Picture&) = delete;
-    Picture& operator=(const Picture&) = delete;
+    Picture& operator=(Picture&&) = delete;
 
 private:
     OS_PICTURE* decoded() const;   // null when it is damaged

@@ -26,8 +26,7 @@ class Fonts {
 public:
     explicit Fonts(int32_t perInch) : perInch_(perInch) {}
     ~Fonts();
-    Fonts(const Fonts&) = delete;
-    Fonts& operator=(const Fonts&) = delete;
+    Fonts& operator=(Fonts&&) = delete;
 
     int32_t perInch() const { return perInch_; }
     int32_t ofTwips(int32_t twips) const {

@@ -18,8 +18,7 @@ class KeptRows {
 public:
     explicit KeptRows(Editor& editor);
     ~KeptRows();
-    KeptRows(const KeptRows&) = delete;
-    KeptRows& operator=(const KeptRows&) = delete;
+    KeptRows& operator=(KeptRows&&) = delete;
 
 private:
     Editor& editor_;

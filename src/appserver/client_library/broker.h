@@ -23,8 +23,7 @@ public:
         corba_raise_system_exception(status);
     }
     ~Broker() { library().CorvMemory__free(orb_, 1); }
-    Broker(const Broker&) = delete;
-    Broker& operator=(const Broker&) = delete;
+    Broker& operator=(Broker&&) = delete;
 
     // What a text names; null for nothing. Throws.
     Reference find(const char* text) const {

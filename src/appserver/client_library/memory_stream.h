@@ -22,8 +22,7 @@ public:
     using Server = std::function<void(CorvStream& request, const char* operation)>;
 
     explicit MemoryStream(Server server = nullptr, std::string operation = {});   // its `end` frees nothing
-    MemoryStream(const MemoryStream&) = delete;
-    MemoryStream& operator=(const MemoryStream&) = delete;
+    MemoryStream& operator=(MemoryStream&&) = delete;
     virtual ~MemoryStream();   // wipes the bytes: a PIN may be among them
 
     // A reference is written as its address. This makes one for the other end; without it both ends have the same.

@@ -56,8 +56,7 @@ template <class Item>
 class Received {
 public:
     Received() = default;
-    Received(const Received&) = delete;
-    Received& operator=(const Received&) = delete;
+    Received& operator=(Received&&) = delete;
     ~Received() {
         if (items_) library().CorvMemory__free(items_, 1);
     }
@@ -81,8 +80,7 @@ class StubCall {
 public:
     StubCall(const char* interface, const char* operation, CorvObjectRef* target);   // the names stay the caller's
     ~StubCall();
-    StubCall(const StubCall&) = delete;
-    StubCall& operator=(const StubCall&) = delete;
+    StubCall& operator=(StubCall&&) = delete;
 
     CorvStream* operator->() const { return stream_; }
     CorvStream* stream() const { return stream_; }

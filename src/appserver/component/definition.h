@@ -16,8 +16,7 @@ enum ComponentEvent { event_activate, event_deactivate, event_can_be_pooled, com
 class KZ_Component {
 public:
     explicit KZ_Component(const char* fullName);   // "Sales/Cart"
-    KZ_Component(const KZ_Component&) = delete;
-    KZ_Component& operator=(const KZ_Component&) = delete;
+    KZ_Component& operator=(KZ_Component&&) = delete;
 
     // False, and a line in the log, when the repository doesn't know it or misses something. Then no instance gets a session.
     bool load();

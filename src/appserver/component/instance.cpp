@@ -56,8 +56,7 @@ public:
         if (session_) takeThread(session_, thread_);
         rt_add_task(before_);
     }
-    Taken(const Taken&) = delete;
-    Taken& operator=(const Taken&) = delete;
+    Taken& operator=(Taken&&) = delete;
 
     void sessionEnds() { session_ = nullptr; }
 

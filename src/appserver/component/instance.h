@@ -16,8 +16,7 @@
 class CKZ_Object {
 public:
     explicit CKZ_Object(KZ_Component& definition) : definition_(definition) {}
-    CKZ_Object(const CKZ_Object&) = delete;
-    CKZ_Object& operator=(const CKZ_Object&) = delete;
+    CKZ_Object& operator=(CKZ_Object&&) = delete;
 
     KZ_Component& definition() const { return definition_; }
 

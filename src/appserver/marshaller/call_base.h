@@ -23,8 +23,7 @@ public:
         if (link->getTraceOptions(&trace) >= 0) trace_ = platform::Counted<SMI_TRACE_OPTIONS>(trace);
     }
     virtual ~CallBase() = default;
-    CallBase(const CallBase&) = delete;
-    CallBase& operator=(const CallBase&) = delete;
+    CallBase& operator=(CallBase&&) = delete;
 
     HRESULT QueryInterface(const GUID& id, void** out) override {
         *out = id == CorvMarshaller::id ? static_cast<CorvMarshaller*>(this) : nullptr;

@@ -126,8 +126,7 @@ public:
         rt_add_task(session);
     }
     ~ScriptRuns() { rt_add_task(before_); }
-    ScriptRuns(const ScriptRuns&) = delete;
-    ScriptRuns& operator=(const ScriptRuns&) = delete;
+    ScriptRuns& operator=(ScriptRuns&&) = delete;
 
 private:
     obThis* before_;

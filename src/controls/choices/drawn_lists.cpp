@@ -46,8 +46,7 @@ public:
         SelectObject(context_, before_);
         DeleteObject(own_);   // the system's stay
     }
-    Selected(const Selected&) = delete;
-    Selected& operator=(const Selected&) = delete;
+    Selected& operator=(Selected&&) = delete;
 
 private:
     HDC context_;

@@ -36,8 +36,7 @@ public:
     ~Printer() {
         if (context_) DeleteDC(context_);
     }
-    Printer(const Printer&) = delete;
-    Printer& operator=(const Printer&) = delete;
+    Printer& operator=(Printer&&) = delete;
     operator HDC() const { return context_; }
 
 private:

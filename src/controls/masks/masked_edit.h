@@ -33,8 +33,7 @@ public:
         ~Kept() {
             if (--edit_.uses_ == 0 && edit_.isGone_) delete &edit_;
         }
-        Kept(const Kept&) = delete;
-        Kept& operator=(const Kept&) = delete;
+        Kept& operator=(Kept&&) = delete;
 
     private:
         MaskedEdit& edit_;

@@ -28,8 +28,7 @@ public:
         SelectPalette(context_, before_, 1);
         RealizePalette(context_);
     }
-    WithPalette(const WithPalette&) = delete;
-    WithPalette& operator=(const WithPalette&) = delete;
+    WithPalette& operator=(WithPalette&&) = delete;
 
 private:
     HDC context_;

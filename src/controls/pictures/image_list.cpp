@@ -42,8 +42,7 @@ struct KZ_BITMAPLIST {
         drop();
         tag = 0;
     }
-    KZ_BITMAPLIST(const KZ_BITMAPLIST&) = delete;
-    KZ_BITMAPLIST& operator=(const KZ_BITMAPLIST&) = delete;
+    KZ_BITMAPLIST& operator=(KZ_BITMAPLIST&&) = delete;
 
     void drop() {
         for (HDC* context : {&imageContext, &maskContext})
@@ -107,8 +106,7 @@ public:
     ~Owned() {
         if (bitmap_) DeleteObject(bitmap_);
     }
-    Owned(const Owned&) = delete;
-    Owned& operator=(const Owned&) = delete;
+    Owned& operator=(Owned&&) = delete;
     operator HBITMAP() const { return bitmap_; }
 
 private:

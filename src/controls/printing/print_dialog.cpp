@@ -51,8 +51,7 @@ public:
     ~Opened() {
         if (record_) GlobalUnlock(block_);
     }
-    Opened(const Opened&) = delete;
-    Opened& operator=(const Opened&) = delete;
+    Opened& operator=(Opened&&) = delete;
     explicit operator bool() const { return record_; }
     Record* operator->() const { return record_; }
     Record& operator*() const { return *record_; }

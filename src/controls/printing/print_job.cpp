@@ -43,8 +43,7 @@ public:
             if (font) DeleteObject(font);
         leaveOwner();
     }
-    Job(const Job&) = delete;
-    Job& operator=(const Job&) = delete;
+    Job& operator=(Job&&) = delete;
 
     HDC context() const { return context_; }
     bool isWithin(const obThis* session, int32_t calls) const { return session_ == session && calls_ > calls; }

@@ -19,8 +19,7 @@ std::string textOrNumber(const char* text);   // of a text that may be given by 
 struct PropSheetPage : PROPSHEETPAGEA {
     explicit PropSheetPage(const PROPSHEETPAGEA& description);
     ~PropSheetPage();
-    PropSheetPage(const PropSheetPage&) = delete;
-    PropSheetPage& operator=(const PropSheetPage&) = delete;
+    PropSheetPage& operator=(PropSheetPage&&) = delete;
 
     void createWindow(HWND sheet, const RECT& place);   // hidden; there may be none afterwards
     HICON loadIcon() const;                             // 0 for none; `flags` tell whether it is the caller's

@@ -37,8 +37,7 @@ public:
         ~Use() {
             if (--sheet_.uses_ == 0 && !IsWindow(sheet_.window_)) delete &sheet_;
         }
-        Use(const Use&) = delete;
-        Use& operator=(const Use&) = delete;
+        Use& operator=(Use&&) = delete;
 
     private:
         Sheet& sheet_;

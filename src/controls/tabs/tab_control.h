@@ -108,8 +108,7 @@ class LeavingPage {
 public:
     explicit LeavingPage(HWND tabControl);   // 0 when the page stays
     ~LeavingPage();
-    LeavingPage(const LeavingPage&) = delete;
-    LeavingPage& operator=(const LeavingPage&) = delete;
+    LeavingPage& operator=(LeavingPage&&) = delete;
     bool isLeft() const { return isLeft_; }   // false when the field refuses, or has the keys again after a question
 
 private:

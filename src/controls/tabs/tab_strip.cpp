@@ -58,8 +58,7 @@ public:
         SelectObject(context_, before_);
         DeleteObject(font_);
     }
-    LabelFont(const LabelFont&) = delete;
-    LabelFont& operator=(const LabelFont&) = delete;
+    LabelFont& operator=(LabelFont&&) = delete;
 
 private:
     HDC context_;

@@ -177,8 +177,7 @@ class WithFont {   // a font for as long as this lives
 public:
     WithFont(HDC context, LOGFONTA font, int32_t turn);
     ~WithFont();
-    WithFont(const WithFont&) = delete;
-    WithFont& operator=(const WithFont&) = delete;
+    WithFont& operator=(WithFont&&) = delete;
 
 private:
     HDC context_;

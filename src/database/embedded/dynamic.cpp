@@ -62,8 +62,7 @@ public:
         }
     }
     ~DescriptorOutputs() { outputs().release(); }
-    DescriptorOutputs(const DescriptorOutputs&) = delete;
-    DescriptorOutputs& operator=(const DescriptorOutputs&) = delete;
+    DescriptorOutputs& operator=(DescriptorOutputs&&) = delete;
 
     Outputs outputs() { return {session_, cells_.data(), flags_.data(), static_cast<uint32_t>(cells_.size())}; }
 

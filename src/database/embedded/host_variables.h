@@ -73,8 +73,7 @@ public:
     BoundStatement(obThis* session, DBI_TRANS_BLOCK* block, std::string_view text, Places places,
                    const OB_DATA_NODE* inputs, uint32_t count, int32_t bindingStyle);
     ~BoundStatement();
-    BoundStatement(const BoundStatement&) = delete;
-    BoundStatement& operator=(const BoundStatement&) = delete;
+    BoundStatement& operator=(BoundStatement&&) = delete;
 
     const char* text() const { return text_.c_str(); }
     SH_LIST* values() const { return values_; }   // null without any

@@ -41,8 +41,7 @@ public:
         shlist_deleteFree(records_);
         kzstg_fee(block_->storage, result_.data);
     }
-    ProcedureCall(const ProcedureCall&) = delete;
-    ProcedureCall& operator=(const ProcedureCall&) = delete;
+    ProcedureCall& operator=(ProcedureCall&&) = delete;
 
     // False when an error was raised.
     bool add(OB_DATA_NODE& argument) {

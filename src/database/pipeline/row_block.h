@@ -12,8 +12,7 @@ public:
 
     RowBlock(DBI_TRANS_BLOCK* source, size_t columns, size_t rows);
     ~RowBlock();
-    RowBlock(const RowBlock&) = delete;
-    RowBlock& operator=(const RowBlock&) = delete;
+    RowBlock& operator=(RowBlock&&) = delete;
 
     // Fetches until the block is full or the source's DB code isn't 0: 1 is the end of the rows. Returns how many.
     size_t fetch();

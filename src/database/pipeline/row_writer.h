@@ -15,8 +15,7 @@ class RowWriter {
 public:
     RowWriter(DP_INFO& info, size_t largest);   // of the blocks
     ~RowWriter();
-    RowWriter(const RowWriter&) = delete;
-    RowWriter& operator=(const RowWriter&) = delete;
+    RowWriter& operator=(RowWriter&&) = delete;
 
     // Returns how many rows were written. The destination's DB code stays set when nothing more can be.
     size_t write(const RowBlock& rows, size_t count);

@@ -42,8 +42,7 @@ public:
         }
         if (end_) *end_ = outerEnd_;
     }
-    Transaction(const Transaction&) = delete;
-    Transaction& operator=(const Transaction&) = delete;
+    Transaction& operator=(Transaction&&) = delete;
 
     bool controls() const { return controls_; }
     void hasWritten() { hasWork_ = canBeTakenBack_; }
@@ -126,8 +125,7 @@ public:
         for (DBI_TRANS_BLOCK* block : blocks_)   // a repair without blobs has no source
             if (block) block->blobConnection = DBI_Disconnect(block->blobConnection);
     }
-    BlobConnections(const BlobConnections&) = delete;
-    BlobConnections& operator=(const BlobConnections&) = delete;
+    BlobConnections& operator=(BlobConnections&&) = delete;
 
 private:
     static void open(DBI_TRANS_BLOCK* block, DBI_REQUEST question) {
@@ -159,8 +157,7 @@ private:
         ~Block() {
             if (isOpen()) DBI_Disconnect(std::exchange(used_, given_));
         }
-        Block(const Block&) = delete;
-        Block& operator=(const Block&) = delete;
+        Block& operator=(Block&&) = delete;
         void open(bool mayLogIn) {   // into another transaction, with some databases
             if (!given_ || (!mayLogIn && !query(given_, DBI_REQUEST::cursors_are_clones))) return;
             DBI_TRANS_BLOCK* own = nullptr;
@@ -265,8 +262,7 @@ public:
         info_.errors = errors_;
         info_.notify.isRepair = false;
     }
-    FromGrid(const FromGrid&) = delete;
-    FromGrid& operator=(const FromGrid&) = delete;
+    FromGrid& operator=(FromGrid&&) = delete;
 
 private:
     DP_INFO& info_;

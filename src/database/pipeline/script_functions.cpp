@@ -228,8 +228,7 @@ public:
         partOf<Records>(context_.session).addresses.erase(nearAddress(pipe_));   // its object couldn't close it yet
         DP_RTClosePipe(pipe_);
     }
-    Work(const Work&) = delete;
-    Work& operator=(const Work&) = delete;
+    Work& operator=(Work&&) = delete;
 
 private:
     void setBusy(bool source, bool destination) {

@@ -38,8 +38,7 @@ public:
     }
     ~Definition() { DBI_DeleteDir(block_->storage, list_); }
     SH_LIST* release() { return std::exchange(list_, nullptr); }
-    Definition(const Definition&) = delete;
-    Definition& operator=(const Definition&) = delete;
+    Definition& operator=(Definition&&) = delete;
 
     DBI_TABLE* operator->() const { return record_; }
     DBI_TABLE& operator*() const { return *record_; }
@@ -79,8 +78,7 @@ private:
 struct Made {   // a definition that goes when its SQL was written
     Made(DP_INFO& pipeline, SH_LIST* definition) : info(pipeline), list(definition) {}
     ~Made() { DP_DestroyCreateBlks(&info, list); }
-    Made(const Made&) = delete;
-    Made& operator=(const Made&) = delete;
+    Made& operator=(Made&&) = delete;
     DP_INFO& info;
     SH_LIST* const list;
 };

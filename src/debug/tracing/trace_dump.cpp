@@ -19,8 +19,7 @@ public:
     ~TextFile() {
         if (isOpen()) CloseHandle(file_);
     }
-    TextFile(const TextFile&) = delete;
-    TextFile& operator=(const TextFile&) = delete;
+    TextFile& operator=(TextFile&&) = delete;
 
     bool isOpen() const { return file_ != INVALID_HANDLE_VALUE; }
     bool hasFailed() const { return hasFailed_; }

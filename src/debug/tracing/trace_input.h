@@ -14,8 +14,7 @@ class Input {
 public:
     Input() = default;
     ~Input() { close(); }
-    Input(const Input&) = delete;
-    Input& operator=(const Input&) = delete;
+    Input& operator=(Input&&) = delete;
 
     bool open(const char* name);
     void close();

@@ -20,8 +20,7 @@ public:
     // Null when a library of the trace isn't there any more. Moves the reader.
     static std::unique_ptr<Names> of(obThis* session, Reader& reader);
     ~Names();
-    Names(const Names&) = delete;
-    Names& operator=(const Names&) = delete;
+    Names& operator=(Names&&) = delete;
 
     std::string library(uint16_t group);   // empty for system classes
     std::string group(uint16_t group);

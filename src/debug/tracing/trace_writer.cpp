@@ -31,8 +31,7 @@ class Writer {
 public:
     Writer(HANDLE file, int32_t timer) : file_(file), timer_(timer) {}
     ~Writer() { CloseHandle(file_); }
-    Writer(const Writer&) = delete;
-    Writer& operator=(const Writer&) = delete;
+    Writer& operator=(Writer&&) = delete;
 
     uint32_t wanted = bitOf(trace_user);   // by kind
 

@@ -11,8 +11,7 @@ template <class Interface>
 class TracedObject : public Interface {
 public:
     virtual ~TracedObject() = default;
-    TracedObject(const TracedObject&) = delete;
-    TracedObject& operator=(const TracedObject&) = delete;
+    TracedObject& operator=(TracedObject&&) = delete;
 
     HRESULT QueryInterface(const GUID&, void** out) override {
         *out = nullptr;

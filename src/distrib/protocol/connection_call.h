@@ -21,8 +21,7 @@ class ConnectionCall : public CallHalf<DkzCallObject>, public DkzMessageHolder {
 public:
     ConnectionCall(DKZ_RemoteSession* handle, ob_session_object* session, SMI_CONNECTION* connection);
     virtual ~ConnectionCall() = default;
-    ConnectionCall(const ConnectionCall&) = delete;
-    ConnectionCall& operator=(const ConnectionCall&) = delete;
+    ConnectionCall& operator=(ConnectionCall&&) = delete;
 
     HRESULT QueryInterface(const GUID& id, void** out) override;
     uint32_t AddRef() final;

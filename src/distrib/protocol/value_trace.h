@@ -27,8 +27,7 @@ public:
         ~Nested() {
             if (to_) to_->Outdent(trace_dump_args);
         }
-        Nested(const Nested&) = delete;
-        Nested& operator=(const Nested&) = delete;
+        Nested& operator=(Nested&&) = delete;
 
     private:
         SMI_TRACE_OPTIONS* to_;

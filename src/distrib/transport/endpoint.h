@@ -30,8 +30,7 @@ class DriverCall {
 public:
     explicit DriverCall(const void* endpoint, bool isQuiet = false);
     ~DriverCall();
-    DriverCall(const DriverCall&) = delete;
-    DriverCall& operator=(const DriverCall&) = delete;
+    DriverCall& operator=(DriverCall&&) = delete;
 
     HRESULT result() const { return result_; }
     static bool note(const void* endpoint, HRESULT result);   // false: the error record must not change

@@ -11,8 +11,7 @@ class OptionList {
 public:
     explicit OptionList(const char* text);   // which must outlive it
     ~OptionList();
-    OptionList(const OptionList&) = delete;
-    OptionList& operator=(const OptionList&) = delete;
+    OptionList& operator=(OptionList&&) = delete;
 
     bool next();                                  // false at the end, and at a fault
     bool isFaulty() const { return isFaulty_; }   // what came before it has been read

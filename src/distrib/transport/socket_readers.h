@@ -47,8 +47,7 @@ public:
     public:
         explicit Call(const SOCKET_USER* user);
         ~Call();
-        Call(const Call&) = delete;
-        Call& operator=(const Call&) = delete;
+        Call& operator=(Call&&) = delete;
 
     private:
         const SOCKET_USER* const before_;

@@ -22,8 +22,7 @@ class DKZ_WORKER_POOL {
 public:
     DKZ_WORKER_POOL(int32_t minimum, int32_t maximum, uint32_t idleTime /* in ms */);
     ~DKZ_WORKER_POOL();   // waits for the items that run; those that wait are dropped
-    DKZ_WORKER_POOL(const DKZ_WORKER_POOL&) = delete;
-    DKZ_WORKER_POOL& operator=(const DKZ_WORKER_POOL&) = delete;
+    DKZ_WORKER_POOL& operator=(DKZ_WORKER_POOL&&) = delete;
 
     int32_t Post(DKZ_WORK_ITEM* item);   // the caller's; 0 when all threads are busy: it may be posted again later
 

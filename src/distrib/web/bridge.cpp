@@ -57,8 +57,7 @@ public:
         connection_->Close();
         service_->endPage();
     }
-    Page(const Page&) = delete;
-    Page& operator=(const Page&) = delete;
+    Page& operator=(Page&&) = delete;
 
     bool read(DataIter* reader);
     const std::string& className() const { return className_; }

@@ -48,8 +48,7 @@ public:
     ~OpenRoutine() {
         if (open_) ob_close_routine_inst(session_);
     }
-    OpenRoutine(const OpenRoutine&) = delete;
-    OpenRoutine& operator=(const OpenRoutine&) = delete;
+    OpenRoutine& operator=(OpenRoutine&&) = delete;
 
     explicit operator bool() const { return open_; }
 

@@ -20,8 +20,7 @@ public:
         if (indented_) sh_dbg_end_indent(session_->trace_ctx);
         record(trace_end);
     }
-    CallTrace(const CallTrace&) = delete;
-    CallTrace& operator=(const CallTrace&) = delete;
+    CallTrace& operator=(CallTrace&&) = delete;
 
     void begin(const char* line, OB_GROUP* group, ob_class_hndl type, const char* routine) {
         if (!isTraceHeard() || !sh_dbg_query(session_->trace_ctx, 30)) return;

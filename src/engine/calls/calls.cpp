@@ -28,8 +28,7 @@ class Arguments {
 public:
     Arguments(obThis* session, PreparedCall& call) : session_(session), call_(call) {}
     ~Arguments() { ob_free_call_args(session_, &call_); }
-    Arguments(const Arguments&) = delete;
-    Arguments& operator=(const Arguments&) = delete;
+    Arguments& operator=(Arguments&&) = delete;
 
 private:
     obThis* session_;
@@ -85,8 +84,7 @@ public:
           arguments_(session, arguments, nullptr) {
         distant_changes::send(session);
     }
-    NativeCall(const NativeCall&) = delete;
-    NativeCall& operator=(const NativeCall&) = delete;
+    NativeCall& operator=(NativeCall&&) = delete;
 
 private:
     CallFrame frame_;
@@ -104,8 +102,7 @@ public:
         for (uint16_t i = 0; i < count_; ++i)
             if (!(arguments_[i].flags & cell_passing)) release(session_, arguments_[i]);
     }
-    GivenArguments(const GivenArguments&) = delete;
-    GivenArguments& operator=(const GivenArguments&) = delete;
+    GivenArguments& operator=(GivenArguments&&) = delete;
 
 private:
     obThis* session_;

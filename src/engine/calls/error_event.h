@@ -14,8 +14,7 @@ public:
     // Null when the work can't be done again.
     ErrorEvent(obThis* session, int32_t* failures) : session_(session), failures_(failures) {}
     ~ErrorEvent();
-    ErrorEvent(const ErrorEvent&) = delete;
-    ErrorEvent& operator=(const ErrorEvent&) = delete;
+    ErrorEvent& operator=(ErrorEvent&&) = delete;
 
     // What it tells, in the order of its parameters.
     void add(uint16_t number) { next().set(number, short_flags, type_unsignedinteger); }

@@ -27,8 +27,7 @@ public:
         if (halt_) session_->halt = 1;
         session_->exception_reported = reported_;
     }
-    OutsideCall(const OutsideCall&) = delete;
-    OutsideCall& operator=(const OutsideCall&) = delete;
+    OutsideCall& operator=(OutsideCall&&) = delete;
 
 private:
     obThis* session_;

@@ -173,8 +173,7 @@ public:
     ~NativeArguments() {
         for (Place& place : places_) ob_free_value(session_, place.text);
     }
-    NativeArguments(const NativeArguments&) = delete;
-    NativeArguments& operator=(const NativeArguments&) = delete;
+    NativeArguments& operator=(NativeArguments&&) = delete;
 
     bool add(OB_DATA_NODE& cell, uint16_t type, uint16_t group, bool byReference, bool isVariable);
     std::span<const platform::CallArgument> get() const { return {arguments_.data(), arguments_.size()}; }

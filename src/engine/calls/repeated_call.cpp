@@ -39,8 +39,7 @@ public:
             if (arguments_[i].type == type_string && arguments_[i].value && !(arguments_[i].flags & cell_passing))
                 kzstg_fee(session_->heap, arguments_[i].text);
     }
-    GivenTexts(const GivenTexts&) = delete;
-    GivenTexts& operator=(const GivenTexts&) = delete;
+    GivenTexts& operator=(GivenTexts&&) = delete;
 
 private:
     obThis* session_;

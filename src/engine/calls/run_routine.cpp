@@ -45,8 +45,7 @@ public:
         }
         session_->return_set = hasResult;
     }
-    Called(const Called&) = delete;
-    Called& operator=(const Called&) = delete;
+    Called& operator=(Called&&) = delete;
 
     explicit operator bool() const { return static_cast<bool>(frame_); }
 
@@ -85,8 +84,7 @@ public:
         session_->halt = 1;
         session_->external_halt = 0;
     }
-    ClosingEvent(const ClosingEvent&) = delete;
-    ClosingEvent& operator=(const ClosingEvent&) = delete;
+    ClosingEvent& operator=(ClosingEvent&&) = delete;
 
 private:
     obThis* session_;

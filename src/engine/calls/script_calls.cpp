@@ -67,8 +67,7 @@ public:
             if (cells_[i].flags != cells_[count_ + i].flags) calls::release(session_, cells_[count_ + i]);
         kzstg_fee(session_->heap, cells_);
     }
-    ToldArguments(const ToldArguments&) = delete;
-    ToldArguments& operator=(const ToldArguments&) = delete;
+    ToldArguments& operator=(ToldArguments&&) = delete;
 
     OB_DATA_NODE* cells() { return cells_; }
 

@@ -43,8 +43,7 @@ class TakenOperands {
 public:
     TakenOperands(obThis* session, const uint16_t* statement);
     ~TakenOperands();
-    TakenOperands(const TakenOperands&) = delete;
-    TakenOperands& operator=(const TakenOperands&) = delete;
+    TakenOperands& operator=(TakenOperands&&) = delete;
 
 private:
     obThis* session_;

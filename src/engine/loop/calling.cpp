@@ -52,8 +52,7 @@ public:
     ~ItemsOfCall() {
         while (count_) ob_narray_give_back(session_, arrays_[--count_]);
     }
-    ItemsOfCall(const ItemsOfCall&) = delete;
-    ItemsOfCall& operator=(const ItemsOfCall&) = delete;
+    ItemsOfCall& operator=(ItemsOfCall&&) = delete;
 
     bool keep(uint32_t argument) {
         ob_narray* array = arrayOfArgument(registers_, call_, argument);

@@ -82,8 +82,7 @@ public:
         if (debugger_.tell) debugger_.step = step_;   // it may have left
         debugger_.isPaused = wasPaused_;
     }
-    StopsPaused(const StopsPaused&) = delete;
-    StopsPaused& operator=(const StopsPaused&) = delete;
+    StopsPaused& operator=(StopsPaused&&) = delete;
 
 private:
     DebuggerState& debugger_;

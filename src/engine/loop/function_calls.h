@@ -31,8 +31,7 @@ public:
     ~Call() {
         if (made_) kzstg_fee(session_->heap, made_);
     }
-    Call(const Call&) = delete;
-    Call& operator=(const Call&) = delete;
+    Call& operator=(Call&&) = delete;
 
     uint32_t count() const { return site_.count; }
     bool isNull() const { return isNull_; }

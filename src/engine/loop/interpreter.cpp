@@ -111,8 +111,7 @@ public:
         debuggerOf(session_).pendingPosition = pendingPosition_;
         returnFlag(session_) = 0;
     }
-    Position(const Position&) = delete;
-    Position& operator=(const Position&) = delete;
+    Position& operator=(Position&&) = delete;
 
 private:
     obThis* session_;
@@ -132,8 +131,7 @@ public:
         session_->expr_capacity = capacity_;
         *callResult() = callResult_;
     }
-    Entries(const Entries&) = delete;
-    Entries& operator=(const Entries&) = delete;
+    Entries& operator=(Entries&&) = delete;
 
     EXPR_STACK_NODE* callResult() const { return interpreter::callResultOf(session_); }
 
@@ -176,8 +174,7 @@ public:
         if (!session_->tracing && session_->interpreter->watched == before_) return;
         lookFor(session_, registers_ && !isExpression_ ? frames::headOf(registers_).caller.get() : registers_);
     }
-    ForCaller(const ForCaller&) = delete;
-    ForCaller& operator=(const ForCaller&) = delete;
+    ForCaller& operator=(ForCaller&&) = delete;
 
 private:
     obThis* session_;

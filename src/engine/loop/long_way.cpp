@@ -32,8 +32,7 @@ public:
         session_->expr_stack -= count_;
         session_->expr_capacity += count_;
     }
-    Hidden(const Hidden&) = delete;
-    Hidden& operator=(const Hidden&) = delete;
+    Hidden& operator=(Hidden&&) = delete;
 
 private:
     obThis* session_;

@@ -47,8 +47,7 @@ public:
             cell.value = 0;
         }
     }
-    Given(const Given&) = delete;
-    Given& operator=(const Given&) = delete;
+    Given& operator=(Given&&) = delete;
 
     bool isComplete() const { return isComplete_; }   // false without memory
     OB_DATA_NODE* const* cells() const { return cells_.data(); }

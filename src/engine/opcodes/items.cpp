@@ -159,8 +159,7 @@ public:
         rt_error(session, error_array_boundary);
     }
     ~Bounds() { kzstg_fee(session_->heap, bounds); }
-    Bounds(const Bounds&) = delete;
-    Bounds& operator=(const Bounds&) = delete;
+    Bounds& operator=(Bounds&&) = delete;
 
     OB_ARRAY_DIM* bounds;
     uint16_t dimensions;

@@ -29,8 +29,7 @@ public:
         write(trace_begin);
     }
     ~Statement() { write(trace_end); }
-    Statement(const Statement&) = delete;
-    Statement& operator=(const Statement&) = delete;
+    Statement& operator=(Statement&&) = delete;
 
 private:
     void write(OB_TRACE_PHASE phase) const {
@@ -46,8 +45,7 @@ class Variables {
 public:
     Variables(obThis* session, uint32_t count) : session_(session), cells_(rtdb_pop_args(session, count)) {}
     ~Variables() { kzstg_fee(session_->heap, cells_); }
-    Variables(const Variables&) = delete;
-    Variables& operator=(const Variables&) = delete;
+    Variables& operator=(Variables&&) = delete;
     operator OB_DATA_NODE*() const { return cells_; }
 
 private:

@@ -28,8 +28,7 @@ public:
     ~Target() {
         if (mode_ == opcode::target_own_packet && packet()) references::release(session_, packet());
     }
-    Target(const Target&) = delete;
-    Target& operator=(const Target&) = delete;
+    Target& operator=(Target&&) = delete;
 
     bool isCell() const { return mode_ == opcode::target_cell; }
     // A finally block goes on after an error, which has left no place to store in.

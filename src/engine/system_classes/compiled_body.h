@@ -40,8 +40,7 @@ class FieldPlace {
 public:
     FieldPlace(obThis* session, ob_obinst* object, uint32_t field);
     ~FieldPlace() { references::release(session_, cell_.reference); }
-    FieldPlace(const FieldPlace&) = delete;
-    FieldPlace& operator=(const FieldPlace&) = delete;
+    FieldPlace& operator=(FieldPlace&&) = delete;
 
     OT_REFPAK* packet() const { return cell_.reference; }
     OB_DATA_NODE argument() const { return cell_; }   // to pass the field by reference

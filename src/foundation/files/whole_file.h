@@ -13,8 +13,7 @@ public:
     ~ShortMemory() {
         if (context_) kzstg_end(context_);
     }
-    ShortMemory(const ShortMemory&) = delete;
-    ShortMemory& operator=(const ShortMemory&) = delete;
+    ShortMemory& operator=(ShortMemory&&) = delete;
     STG_CONTEXT* get() const { return context_; }
 
 private:

@@ -123,8 +123,7 @@ class ShownText {
 public:
     ShownText(char* out, uint32_t limit) : next_(out), room_(limit) {}
     ~ShownText() { *next_ = 0; }
-    ShownText(const ShownText&) = delete;
-    ShownText& operator=(const ShownText&) = delete;
+    ShownText& operator=(ShownText&&) = delete;
 
     void put(char character) {
         if (room_ == 0) return;

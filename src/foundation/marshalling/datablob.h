@@ -32,8 +32,7 @@ class DataBlob : public platform::CountedObject<DataBlob, IUnknown> {
 public:
     DataBlob();   // without a reference; check `isUsable`
     ~DataBlob();
-    DataBlob(const DataBlob&) = delete;
-    DataBlob& operator=(const DataBlob&) = delete;
+    DataBlob& operator=(DataBlob&&) = delete;
 
     void withoutReferences() { destroy(); }
     virtual void destroy();

@@ -31,8 +31,7 @@ public:
         if (isOpen() && SetFilePointer(file_, static_cast<int32_t>(offset), FILE_BEGIN) != offset) close();
     }
     ~OpenStore() { close(); }
-    OpenStore(const OpenStore&) = delete;
-    OpenStore& operator=(const OpenStore&) = delete;
+    OpenStore& operator=(OpenStore&&) = delete;
 
     bool write(const void* data, uint32_t length) {
         uint32_t written;

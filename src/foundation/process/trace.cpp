@@ -166,8 +166,7 @@ public:
     ~Turn() {
         if (given_) busy = false;
     }
-    Turn(const Turn&) = delete;
-    Turn& operator=(const Turn&) = delete;
+    Turn& operator=(Turn&&) = delete;
     explicit operator bool() const { return given_; }
 
 private:

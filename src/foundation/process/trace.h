@@ -61,8 +61,7 @@ public:
         if (trace_) [[unlikely]]
             sh_dbg_leave(trace_, id_, name_);
     }
-    TraceBlock(const TraceBlock&) = delete;
-    TraceBlock& operator=(const TraceBlock&) = delete;
+    TraceBlock& operator=(TraceBlock&&) = delete;
 
 private:
     SH_DBG* trace_;
@@ -81,8 +80,7 @@ public:
         if (trace_) [[unlikely]]
             sh_dbg_end_indent(trace_);
     }
-    TraceIndent(const TraceIndent&) = delete;
-    TraceIndent& operator=(const TraceIndent&) = delete;
+    TraceIndent& operator=(TraceIndent&&) = delete;
 
 private:
     SH_DBG* trace_;

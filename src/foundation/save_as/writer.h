@@ -90,8 +90,7 @@ struct SaveLimits {
 class OS_SAVE {
 public:
     OS_SAVE() = default;
-    OS_SAVE(const OS_SAVE&) = delete;
-    OS_SAVE& operator=(const OS_SAVE&) = delete;
+    OS_SAVE& operator=(OS_SAVE&&) = delete;
 
     // `begin` returns null when it fails, and has freed the writer then. `end` always frees it.
     OS_SAVE* begin(const save_as::SaveTable& table);

@@ -16,8 +16,7 @@ public:
         ob_dynarray_free(session_, array_);
         ob_dynarray_free(session_, copy_);
     }
-    ArrayCheck(const ArrayCheck&) = delete;
-    ArrayCheck& operator=(const ArrayCheck&) = delete;
+    ArrayCheck& operator=(ArrayCheck&&) = delete;
 
     void run() {
         if (!array_ || !copy_) return report("dynamicArray1: Unable to create array\n", 0, 0);

@@ -47,8 +47,7 @@ public:
           rows_(sh_new_grwblk(session->heap, 40, sizeof(OB_FIELD_INFO), session->work_pool)),
           status_(rows_ ? addWithAncestors(asked, 0) : field_unresolved) {}
     ~FieldList() { sh_grwblk_delete(session_->heap, rows_); }
-    FieldList(const FieldList&) = delete;
-    FieldList& operator=(const FieldList&) = delete;
+    FieldList& operator=(FieldList&&) = delete;
 
     int32_t status() const { return status_; }
     OB_FIELD_INFO* detach(uint32_t* count) {

@@ -29,8 +29,7 @@ class PrimaryNames {
 public:
     explicit PrimaryNames(obThis* session);
     ~PrimaryNames();
-    PrimaryNames(const PrimaryNames&) = delete;
-    PrimaryNames& operator=(const PrimaryNames&) = delete;
+    PrimaryNames& operator=(PrimaryNames&&) = delete;
 
     void enter(ClassPlace place);   // a class of a further group
     void leave();

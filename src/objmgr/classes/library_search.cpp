@@ -78,8 +78,7 @@ public:
     ~EntryNames() {
         if (!isCached_) ob_free_name_list(session_, names_);
     }
-    EntryNames(const EntryNames&) = delete;
-    EntryNames& operator=(const EntryNames&) = delete;
+    EntryNames& operator=(EntryNames&&) = delete;
 
     SH_LIST* inOrder() const { return names_; }   // of storage
 
@@ -127,8 +126,7 @@ public:
         if (kind == global_function) entry_ = ob_get_qualified_name(session, name, kind_function);
     }
     ~LibrarySearch() { kzstg_fee(session_->heap, entry_); }
-    LibrarySearch(const LibrarySearch&) = delete;
-    LibrarySearch& operator=(const LibrarySearch&) = delete;
+    LibrarySearch& operator=(LibrarySearch&&) = delete;
 
     Declaration along(SH_LIST* libraries) {
         int32_t failure = 0;   // of the first group that should have had it

@@ -16,8 +16,7 @@ public:
     MemberList(obThis* session, Member* members, Count count)
         : session_(session), members_(members), count_(members ? static_cast<size_t>(count) : 0) {}
     ~MemberList() { kzstg_fee(session_->heap, members_); }
-    MemberList(const MemberList&) = delete;
-    MemberList& operator=(const MemberList&) = delete;
+    MemberList& operator=(MemberList&&) = delete;
 
     const Member* begin() const { return members_; }
     const Member* end() const { return members_ + count_; }

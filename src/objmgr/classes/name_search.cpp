@@ -83,8 +83,7 @@ public:
         for (uint32_t i = 0; arguments_ && i < count; ++i) arguments_[i] = {types[i], no_group, 0, 0, nullptr};
     }
     ~FunctionSearch() { kzstg_fee(session_->heap, arguments_); }
-    FunctionSearch(const FunctionSearch&) = delete;
-    FunctionSearch& operator=(const FunctionSearch&) = delete;
+    FunctionSearch& operator=(FunctionSearch&&) = delete;
 
     bool run() {
         if (!arguments_) return false;

@@ -13,8 +13,7 @@ class NamedRows {
 public:
     NamedRows(obThis* session, ClassPlace place, const char* name);
     ~NamedRows();
-    NamedRows(const NamedRows&) = delete;
-    NamedRows& operator=(const NamedRows&) = delete;
+    NamedRows& operator=(NamedRows&&) = delete;
 
     const uint16_t* begin() const { return rows_; }
     const uint16_t* end() const { return rows_ + count_; }

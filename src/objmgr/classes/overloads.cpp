@@ -132,8 +132,7 @@ public:
     ~Ranking() {
         if (arguments_ != few_) kzstg_fee(session_->heap, arguments_);
     }
-    Ranking(const Ranking&) = delete;
-    Ranking& operator=(const Ranking&) = delete;
+    Ranking& operator=(Ranking&&) = delete;
 
     // Finds the classes of objects. False when an argument has a type that can't be used, or a class that is gone.
     bool resolveArguments() {

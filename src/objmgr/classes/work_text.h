@@ -18,8 +18,7 @@ public:
         add(second);
     }
     ~WorkText() { kzstg_fee(session_->heap, text_); }
-    WorkText(const WorkText&) = delete;
-    WorkText& operator=(const WorkText&) = delete;
+    WorkText& operator=(WorkText&&) = delete;
 
     void add(std::string_view part);
     void addClass(std::string_view name);   // as people know it: orders.find, not orders`find

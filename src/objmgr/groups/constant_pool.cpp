@@ -36,8 +36,7 @@ public:
         if (constants->texts) constants->texts->keyArgument = session;
     }
     ~Comparing() { partOf<Compared>(session_).pool = nullptr; }
-    Comparing(const Comparing&) = delete;
-    Comparing& operator=(const Comparing&) = delete;
+    Comparing& operator=(Comparing&&) = delete;
 
 private:
     obThis* session_;

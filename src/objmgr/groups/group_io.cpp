@@ -49,8 +49,7 @@ constexpr uint32_t oldest_stamp = 0x00010000, last_oldest_constants = 0x00030000
 class OpenedLibrary {   // until the end of the block
 public:
     OpenedLibrary(obThis* session, int32_t status) : session_(session), status_(status) {}
-    OpenedLibrary(const OpenedLibrary&) = delete;
-    OpenedLibrary& operator=(const OpenedLibrary&) = delete;
+    OpenedLibrary& operator=(OpenedLibrary&&) = delete;
     ~OpenedLibrary() {
         if (status_ == status_done) ob_close_lib(session_);
     }

@@ -113,8 +113,7 @@ class LoadLocked {
 public:
     LoadLocked() { EnterCriticalSection(&loadLock()); }
     ~LoadLocked() noexcept(false);
-    LoadLocked(const LoadLocked&) = delete;
-    LoadLocked& operator=(const LoadLocked&) = delete;
+    LoadLocked& operator=(LoadLocked&&) = delete;
 };
 
 // Work that waits until then.

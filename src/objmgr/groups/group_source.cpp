@@ -214,8 +214,7 @@ public:
     ~Blocks() {
         for (char* text : texts_) ob_free_memory(session_, text);   // of what the group doesn't declare
     }
-    Blocks(const Blocks&) = delete;
-    Blocks& operator=(const Blocks&) = delete;
+    Blocks& operator=(Blocks&&) = delete;
 
     // With what goes on with it. An owner for whom there is none keeps what it has.
     void take(const Owner& owner, char** text, uint32_t* length) {

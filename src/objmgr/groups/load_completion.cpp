@@ -212,8 +212,7 @@ public:
     ~Completing() {
         if (isOutermost_) incomplete.clear();
     }
-    Completing(const Completing&) = delete;
-    Completing& operator=(const Completing&) = delete;
+    Completing& operator=(Completing&&) = delete;
 
 private:
     bool isOutermost_;

@@ -278,8 +278,7 @@ public:
         session_->gc_last = platform::ticksLately();
         session_->gc_running = 0;
     }
-    Collection(const Collection&) = delete;
-    Collection& operator=(const Collection&) = delete;
+    Collection& operator=(Collection&&) = delete;
 
     void run() {
         freeSpares(session_);

@@ -23,8 +23,7 @@ inline namespace instances {
 class HolderSet {
 public:
     HolderSet() = default;
-    HolderSet(const HolderSet&) = delete;
-    HolderSet& operator=(const HolderSet&) = delete;
+    HolderSet& operator=(HolderSet&&) = delete;
     ~HolderSet() { forgetAll(); }
 
     uint32_t count() const { return count_ & ~in_table; }   // huge when places were lost

@@ -25,8 +25,7 @@ class WithoutDestructors {
 public:
     WithoutDestructors();
     ~WithoutDestructors();
-    WithoutDestructors(const WithoutDestructors&) = delete;
-    WithoutDestructors& operator=(const WithoutDestructors&) = delete;
+    WithoutDestructors& operator=(WithoutDestructors&&) = delete;
 };
 
 void endVariables(obThis* session);   // at the end of a run: the objects in them, and all that only these have

@@ -158,8 +158,7 @@ public:
     ~Watched() {
         if (object_) ob_obinst_remove_ref(object_, &object_);
     }
-    Watched(const Watched&) = delete;
-    Watched& operator=(const Watched&) = delete;
+    Watched& operator=(Watched&&) = delete;
 
     explicit operator bool() const { return object_; }
 
@@ -194,8 +193,7 @@ public:
         object->session->objects.inMaking = this;
     }
     ~InMaking() { object->session->objects.inMaking = outer; }
-    InMaking(const InMaking&) = delete;
-    InMaking& operator=(const InMaking&) = delete;
+    InMaking& operator=(InMaking&&) = delete;
 };
 
 }   // namespace

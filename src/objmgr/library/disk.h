@@ -20,8 +20,7 @@ struct LibraryError : std::exception {
 class DiskFile {
 public:
     DiskFile() = default;
-    DiskFile(const DiskFile&) = delete;
-    DiskFile& operator=(const DiskFile&) = delete;
+    DiskFile& operator=(DiskFile&&) = delete;
     ~DiskFile() { close(); }
 
     // One writer at a time; any number of readers. Returns ERROR_SUCCESS or the reason.
@@ -58,8 +57,7 @@ public:
     ~LockedFile() {
         if (file_) file_->unlock(lock_);
     }
-    LockedFile(const LockedFile&) = delete;
-    LockedFile& operator=(const LockedFile&) = delete;
+    LockedFile& operator=(LockedFile&&) = delete;
 
 private:
     const DiskFile* file_;

@@ -26,8 +26,7 @@ public:
     ~HeldFile() {
         if (file_ != INVALID_HANDLE_VALUE) CloseHandle(file_);
     }
-    HeldFile(const HeldFile&) = delete;
-    HeldFile& operator=(const HeldFile&) = delete;
+    HeldFile& operator=(HeldFile&&) = delete;
 
     bool isHeld() const { return file_ != INVALID_HANDLE_VALUE && !isLetGo_; }
     void letGo() { isLetGo_ = true; }   // the application makes the library anew itself

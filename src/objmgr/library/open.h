@@ -14,8 +14,7 @@ public:
     explicit OpenLibrary(LMI_LIBRARY* opened) : library_(opened) {}
     OpenLibrary(STG_CONTEXT* context, const char* path, int32_t mode)
         : OpenLibrary(LMI_OpenLibrary(context, path, mode, 0)) {}
-    OpenLibrary(const OpenLibrary&) = delete;
-    OpenLibrary& operator=(const OpenLibrary&) = delete;
+    OpenLibrary& operator=(OpenLibrary&&) = delete;
     ~OpenLibrary() {
         if (library_) LMI_CloseLibrary(library_);
     }

@@ -73,8 +73,7 @@ public:
     ~ExceptionAside() {
         if (session_) end();
     }
-    ExceptionAside(const ExceptionAside&) = delete;
-    ExceptionAside& operator=(const ExceptionAside&) = delete;
+    ExceptionAside& operator=(ExceptionAside&&) = delete;
 
 private:
     void begin();

@@ -26,8 +26,7 @@ class WaitingScripts {   // for the length of a block
 public:
     explicit WaitingScripts(obThis* session) : session_(session), number_(beginWaiting(session)) {}
     ~WaitingScripts() { endWaiting(session_, number_); }
-    WaitingScripts(const WaitingScripts&) = delete;
-    WaitingScripts& operator=(const WaitingScripts&) = delete;
+    WaitingScripts& operator=(WaitingScripts&&) = delete;
 
 private:
     obThis* session_;

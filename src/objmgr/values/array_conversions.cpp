@@ -232,8 +232,7 @@ class TakenArray {
 public:
     TakenArray(obThis* session, OB_DATA_NODE* value) : session_(session), value_(value) {}
     ~TakenArray() { ot_free_array(session_, value_); }
-    TakenArray(const TakenArray&) = delete;
-    TakenArray& operator=(const TakenArray&) = delete;
+    TakenArray& operator=(TakenArray&&) = delete;
     ob_narray* get() const { return value_->array; }
 
 private:

@@ -50,8 +50,7 @@ class NearVariable {
 public:
     NearVariable(obThis* session, OT_REFPAK* packet);
     ~NearVariable();
-    NearVariable(const NearVariable&) = delete;
-    NearVariable& operator=(const NearVariable&) = delete;
+    NearVariable& operator=(NearVariable&&) = delete;
 
     static bool isNeeded(const OB_DATA_NODE& argument) {
         const OT_REFPAK* packet = argument.isReference() ? argument.reference.get() : nullptr;

@@ -101,8 +101,7 @@ public:
         if (session_->stacked_references) handOn();
         ot_free_out_node(session_, &old_);
     }
-    Replaced(const Replaced&) = delete;
-    Replaced& operator=(const Replaced&) = delete;
+    Replaced& operator=(Replaced&&) = delete;
 
 private:
     void handOn();   // references.cpp

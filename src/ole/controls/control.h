@@ -43,8 +43,7 @@ inline constexpr int32_t natural_size = 1;   // else the object fits into its pl
 class KZROICONTROL final {
 public:
     explicit KZROICONTROL(const ROICONTROLCREATEINFO& info);
-    KZROICONTROL(const KZROICONTROL&) = delete;
-    KZROICONTROL& operator=(const KZROICONTROL&) = delete;
+    KZROICONTROL& operator=(KZROICONTROL&&) = delete;
 
     void hold() { ++references_; }
     int32_t letGo();              // how many references are left

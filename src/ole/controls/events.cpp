@@ -101,8 +101,7 @@ public:
             VariantClear(&one.value);
         }
     }
-    EventArguments(const EventArguments&) = delete;
-    EventArguments& operator=(const EventArguments&) = delete;
+    EventArguments& operator=(EventArguments&&) = delete;
 
     const OB_DATA_NODE* cells() const { return cells_.data(); }
     int32_t count() const { return static_cast<int32_t>(count_); }

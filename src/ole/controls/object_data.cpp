@@ -24,8 +24,7 @@ public:
         if (!wasRunning_) callOutside(E_UNEXPECTED, [&] { return object_->Close(OLECLOSE_SAVEIFDIRTY); });
         control_.becomeCurrent();
     }
-    Running(const Running&) = delete;
-    Running& operator=(const Running&) = delete;
+    Running& operator=(Running&&) = delete;
 
 private:
     KZROICONTROL& control_;

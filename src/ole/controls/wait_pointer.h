@@ -11,8 +11,7 @@ class WaitPointer {
 public:
     WaitPointer() : before_(SetCursor(platform::systemCursor(IDC_WAIT))) {}
     ~WaitPointer() { SetCursor(before_); }
-    WaitPointer(const WaitPointer&) = delete;
-    WaitPointer& operator=(const WaitPointer&) = delete;
+    WaitPointer& operator=(WaitPointer&&) = delete;
 
 private:
     HCURSOR before_;

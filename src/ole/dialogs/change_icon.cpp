@@ -47,8 +47,7 @@ struct OwnIcon {
     ole::IconSource source;
 
     OwnIcon() = default;
-    OwnIcon(const OwnIcon&) = delete;
-    OwnIcon& operator=(const OwnIcon&) = delete;
+    OwnIcon& operator=(OwnIcon&&) = delete;
     ~OwnIcon() {
         if (icon) DestroyIcon(icon);
     }

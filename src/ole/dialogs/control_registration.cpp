@@ -20,8 +20,7 @@ public:
     ~Module() {
         if (module_) FreeLibrary(module_);
     }
-    Module(const Module&) = delete;
-    Module& operator=(const Module&) = delete;
+    Module& operator=(Module&&) = delete;
 
     explicit operator bool() const { return module_ != nullptr; }
     bool isMarked() const { return GetProcAddress(module_, "OLESelfRegister") != nullptr; }

@@ -24,8 +24,7 @@ public:
     InsertPage(InsertChoice& choice, uint16_t dialog, uint32_t title, uint32_t helpTopic)
         : choice_(choice), dialog_(dialog), title_(title), helpTopic_(helpTopic) {}
     virtual ~InsertPage() = default;
-    InsertPage(const InsertPage&) = delete;
-    InsertPage& operator=(const InsertPage&) = delete;
+    InsertPage& operator=(InsertPage&&) = delete;
 
     PROPSHEETPAGEA description();   // this stays where it is as long as the sheet
 

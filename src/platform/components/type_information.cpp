@@ -31,8 +31,7 @@ public:
     explicit Library(TypeLibrary library) : library_(std::move(library)) {
         for (const TypeLibrary::Type& type : library_.types) describe(type);
     }
-    Library(const Library&) = delete;
-    Library& operator=(const Library&) = delete;
+    Library& operator=(Library&&) = delete;
 
     const TypeLibrary& record() const { return library_; }
     const Described& at(size_t index) const { return described_[index]; }

@@ -17,8 +17,7 @@ class GatheredWrites {
 public:
     explicit GatheredWrites(int descriptor) : descriptor_(descriptor) {}
     ~GatheredWrites();   // gives back what is left of the room
-    GatheredWrites(const GatheredWrites&) = delete;
-    GatheredWrites& operator=(const GatheredWrites&) = delete;
+    GatheredWrites& operator=(GatheredWrites&&) = delete;
 
     bool take(const void* data, uint32_t size);   // false: the caller has to write it, after `finish`
     bool finish();                                // false once something could not be written

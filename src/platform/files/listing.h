@@ -11,8 +11,7 @@ namespace platform {
 class Listing {
 public:
     explicit Listing(const std::string& folder) : folder_(opendir(folder.c_str())) {}
-    Listing(const Listing&) = delete;
-    Listing& operator=(const Listing&) = delete;
+    Listing& operator=(Listing&&) = delete;
     ~Listing() {
         if (folder_) closedir(folder_);
     }

@@ -16,8 +16,7 @@ public:
     // replaced, the caller knows.
     explicit Successor(const std::string& path);
     ~Successor();
-    Successor(const Successor&) = delete;
-    Successor& operator=(const Successor&) = delete;
+    Successor& operator=(Successor&&) = delete;
 
     int operator*() const { return *file_; }
     explicit operator bool() const { return static_cast<bool>(file_); }

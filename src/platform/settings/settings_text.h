@@ -30,8 +30,7 @@ void makeSettingsRoot();
 class SettingsText {
 public:
     explicit SettingsText(std::string hostPath) : path_(std::move(hostPath)) {}
-    SettingsText(const SettingsText&) = delete;
-    SettingsText& operator=(const SettingsText&) = delete;
+    SettingsText& operator=(SettingsText&&) = delete;
     virtual ~SettingsText() = default;
 
     bool refresh();   // reads the file anew if it is not the one that was read; false when it cannot be read

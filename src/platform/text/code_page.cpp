@@ -47,8 +47,7 @@ public:
     ~Encoder() {
         if (isOpen()) iconv_close(converter_);
     }
-    Encoder(const Encoder&) = delete;
-    Encoder& operator=(const Encoder&) = delete;
+    Encoder& operator=(Encoder&&) = delete;
 
     std::string encoded(uint32_t code) const {   // empty for what the page lacks
         char character[4], bytes[8], *from = character, *to = bytes;

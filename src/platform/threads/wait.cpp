@@ -118,8 +118,7 @@ public:
     ~HeldObjects() {
         for (Waitable* object : all()) object->release();
     }
-    HeldObjects(const HeldObjects&) = delete;
-    HeldObjects& operator=(const HeldObjects&) = delete;
+    HeldObjects& operator=(HeldObjects&&) = delete;
 
     std::span<Waitable* const> all() const { return {objects_, count_}; }
 

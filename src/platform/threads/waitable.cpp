@@ -51,8 +51,7 @@ public:
     ~Wait() {
         if (wakeDescriptor_ >= 0) close(wakeDescriptor_);
     }
-    Wait(const Wait&) = delete;
-    Wait& operator=(const Wait&) = delete;
+    Wait& operator=(Wait&&) = delete;
 
     // Called with the lock held.
     bool tryEnd();

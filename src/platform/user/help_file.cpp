@@ -78,8 +78,7 @@ public:
     ~HelpFile() {
         if (file_) chm_close(file_);
     }
-    HelpFile(const HelpFile&) = delete;
-    HelpFile& operator=(const HelpFile&) = delete;
+    HelpFile& operator=(HelpFile&&) = delete;
     explicit operator bool() const { return file_; }
 
     std::string read(const std::string& name) const {   // empty for one that isn't there

@@ -17,8 +17,7 @@ namespace mail_values {
 class GivenMessage {
 public:
     GivenMessage(obThis* session, ob_obinst* message);
-    GivenMessage(const GivenMessage&) = delete;
-    GivenMessage& operator=(const GivenMessage&) = delete;
+    GivenMessage& operator=(GivenMessage&&) = delete;
 
     const MapiMessage* operator&() const { return &record_; }
     const MapiMessage* operator->() const { return &record_; }

@@ -73,8 +73,7 @@ class Painting {   // BeginPaint to EndPaint, with the control's font
 public:
     Painting(HWND window, HDC given, HFONT font);   // `given`: the context that came with the message, or 0
     ~Painting();
-    Painting(const Painting&) = delete;
-    Painting& operator=(const Painting&) = delete;
+    Painting& operator=(Painting&&) = delete;
     operator HDC() const { return context_; }
 
 private:

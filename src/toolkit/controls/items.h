@@ -38,8 +38,7 @@ class Items {
 public:
     Items() = default;
     ~Items();
-    Items(const Items&) = delete;
-    Items& operator=(const Items&) = delete;
+    Items& operator=(Items&&) = delete;
 
     uint32_t size() const { return size_; }
     Item& operator[](uint32_t index) const;

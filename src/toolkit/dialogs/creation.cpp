@@ -151,8 +151,7 @@ public:
         enable();
         innermost_ = outer_;
     }
-    WaitingWindows(const WaitingWindows&) = delete;
-    WaitingWindows& operator=(const WaitingWindows&) = delete;
+    WaitingWindows& operator=(WaitingWindows&&) = delete;
     void enable() {
         for (const Waiting& each : std::exchange(waiting_, {}))
             if (each.isEnabledLater && IsWindow(each.window)) EnableWindow(each.window, 1);

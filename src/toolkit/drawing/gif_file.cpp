@@ -31,8 +31,7 @@ public:
     ~GifReader() {
         if (file_) DGifCloseFile(file_, nullptr);
     }
-    GifReader(const GifReader&) = delete;
-    GifReader& operator=(const GifReader&) = delete;
+    GifReader& operator=(GifReader&&) = delete;
 
     bool read(bool all) {
         if (!file_) return false;

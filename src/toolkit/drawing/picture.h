@@ -29,8 +29,7 @@ public:
     // Null when there is no memory for it, or a size is not between 1 and 32,767. All pixels are black at first.
     static std::shared_ptr<Picture> make(int32_t width, int32_t height, int32_t scale, bool twoColors = false);
     ~Picture();
-    Picture(const Picture&) = delete;
-    Picture& operator=(const Picture&) = delete;
+    Picture& operator=(Picture&&) = delete;
 
     const int32_t width, height, scale;
     const int32_t stride;   // real pixels from row to row

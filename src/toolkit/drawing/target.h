@@ -35,8 +35,7 @@ public:
     Target(int32_t technology, int32_t pixelsPerInch, SIZE size, int32_t edge = 0)
         : technology(technology), pixelsPerInch(pixelsPerInch), size(size), edge(edge) {}
     virtual ~Target() = default;
-    Target(const Target&) = delete;
-    Target& operator=(const Target&) = delete;
+    Target& operator=(Target&&) = delete;
 
     const int32_t technology, pixelsPerInch;
     const SIZE size;      // in pixels

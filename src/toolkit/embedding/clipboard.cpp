@@ -19,8 +19,7 @@ public:
     ~OpenedClipboard() {
         if (isOpen_) CloseClipboard();
     }
-    OpenedClipboard(const OpenedClipboard&) = delete;
-    OpenedClipboard& operator=(const OpenedClipboard&) = delete;
+    OpenedClipboard& operator=(OpenedClipboard&&) = delete;
     explicit operator bool() const { return isOpen_; }
 
 private:
@@ -49,8 +48,7 @@ public:
 class NewContents {
 public:
     NewContents() = default;
-    NewContents(const NewContents&) = delete;
-    NewContents& operator=(const NewContents&) = delete;
+    NewContents& operator=(NewContents&&) = delete;
     ~NewContents() {
         for (const auto& [format, block] : blocks_)
             if (block) releaseClipboardData(format, block);

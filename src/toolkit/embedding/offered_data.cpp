@@ -35,8 +35,7 @@ bool offers(IDataObject* data, const FORMATETC& format) {
 // What is got is released at the end.
 struct Got : STGMEDIUM {
     Got() = default;
-    Got(const Got&) = delete;
-    Got& operator=(const Got&) = delete;
+    Got& operator=(Got&&) = delete;
     ~Got() { ReleaseStgMedium(this); }
     bool fetch(IDataObject* data, const FORMATETC& format) {
         return callOutside(E_UNEXPECTED, [&] { return data->GetData(&format, this); }) >= 0 && kind != TYMED_NULL;

@@ -41,8 +41,7 @@ struct Pattern {
     ~Pattern() {
         if (pattern) FcPatternDestroy(pattern);
     }
-    Pattern(const Pattern&) = delete;
-    Pattern& operator=(const Pattern&) = delete;
+    Pattern& operator=(Pattern&&) = delete;
 
     std::string text(const char* property, int which = 0) const {
         FcChar8* value;

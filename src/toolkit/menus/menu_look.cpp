@@ -28,8 +28,7 @@ public:
         SelectObject(context_, before_);
         if (bold_) DeleteObject(bold_);
     }
-    Text(const Text&) = delete;
-    Text& operator=(const Text&) = delete;
+    Text& operator=(Text&&) = delete;
 
     void choose(const Item& item) {
         const bool isDefault = item.flags & MF_DEFAULT;

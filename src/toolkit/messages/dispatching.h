@@ -22,8 +22,7 @@ public:
     ~EventsFromOutside() {
         if (begun_) endEvents(begun_);
     }
-    EventsFromOutside(const EventsFromOutside&) = delete;
-    EventsFromOutside& operator=(const EventsFromOutside&) = delete;
+    EventsFromOutside& operator=(EventsFromOutside&&) = delete;
 
 private:
     void* begun_;
@@ -42,8 +41,7 @@ public:
     explicit Unprompted(Cause cause);
     explicit Unprompted(bool isUnprompted) : Unprompted(isUnprompted ? Cause::outside : Cause::person) {}
     ~Unprompted();
-    Unprompted(const Unprompted&) = delete;
-    Unprompted& operator=(const Unprompted&) = delete;
+    Unprompted& operator=(Unprompted&&) = delete;
 
 private:
     Cause outer_;
@@ -53,8 +51,7 @@ class Dispatching {
 public:
     explicit Dispatching(const MSG& message);
     ~Dispatching();
-    Dispatching(const Dispatching&) = delete;
-    Dispatching& operator=(const Dispatching&) = delete;
+    Dispatching& operator=(Dispatching&&) = delete;
 
 private:
     EventsFromOutside events_;

@@ -26,8 +26,7 @@ public:
     ~TemporaryFile() {
         if (descriptor_) unlink(name_.c_str());
     }
-    TemporaryFile(const TemporaryFile&) = delete;
-    TemporaryFile& operator=(const TemporaryFile&) = delete;
+    TemporaryFile& operator=(TemporaryFile&&) = delete;
 
     const char* name() const { return name_.c_str(); }
     bool isThere() const { return descriptor_ || hostCallFailed(); }

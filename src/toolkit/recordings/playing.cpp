@@ -341,8 +341,7 @@ public:
         context->keptLevels = before_;
         RestoreDC(handle_, level_);
     }
-    Kept(const Kept&) = delete;
-    Kept& operator=(const Kept&) = delete;
+    Kept& operator=(Kept&&) = delete;
     explicit operator bool() const { return level_ != 0; }
 
 private:

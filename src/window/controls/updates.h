@@ -37,8 +37,7 @@ class FocusMoved {
 public:
     FocusMoved(obThis* session, FN_CTLDATA& control, bool goes);
     ~FocusMoved();
-    FocusMoved(const FocusMoved&) = delete;
-    FocusMoved& operator=(const FocusMoved&) = delete;
+    FocusMoved& operator=(FocusMoved&&) = delete;
 
 private:
     obThis* session_;

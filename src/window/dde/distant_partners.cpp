@@ -69,8 +69,7 @@ public:
     ~Partner() {
         if (window_) DestroyWindow(window_);
     }
-    Partner(const Partner&) = delete;
-    Partner& operator=(const Partner&) = delete;
+    Partner& operator=(Partner&&) = delete;
 
     HWND window() const { return window_; }
     // Both go on as long as the conversation lasts that they begin. The first sets the event once the window waits for a client's

@@ -30,8 +30,7 @@ class WaitPointer {
 public:
     WaitPointer() : outer_(SetCursor(LoadCursorA(nullptr, platform::atomName(IDC_WAIT)))) {}
     ~WaitPointer() { SetCursor(outer_); }
-    WaitPointer(const WaitPointer&) = delete;
-    WaitPointer& operator=(const WaitPointer&) = delete;
+    WaitPointer& operator=(WaitPointer&&) = delete;
 
 private:
     HCURSOR outer_;
@@ -166,8 +165,7 @@ struct Wait {
         partOf<Waits>(session).all.push_back(this);
     }
     ~Wait() { std::erase(partOf<Waits>(session).all, this); }
-    Wait(const Wait&) = delete;
-    Wait& operator=(const Wait&) = delete;
+    Wait& operator=(Wait&&) = delete;
 };
 
 }   // namespace

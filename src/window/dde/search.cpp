@@ -45,8 +45,7 @@ public:
         const Locked lock(searches_.lock);
         std::erase(searches_.running, &search_);
     }
-    Running(const Running&) = delete;
-    Running& operator=(const Running&) = delete;
+    Running& operator=(Running&&) = delete;
 
     Found found() const {
         const Locked lock(searches_.lock);

@@ -14,8 +14,7 @@ class DragFeedback {
 public:
     DragFeedback() = default;
     ~DragFeedback() { end(); }
-    DragFeedback(const DragFeedback&) = delete;
-    DragFeedback& operator=(const DragFeedback&) = delete;
+    DragFeedback& operator=(DragFeedback&&) = delete;
 
     void begin(const FN_CTLDATA& source, POINT start);   // where the drag began, on the screen
     void show(POINT pointer);                            // there, in the window of the application below it

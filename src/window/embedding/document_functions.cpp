@@ -32,8 +32,7 @@ public:
     ~Called() {
         if (control_) control_->letGo();
     }
-    Called(const Called&) = delete;
-    Called& operator=(const Called&) = delete;
+    Called& operator=(Called&&) = delete;
 
     // The number that the call gives; nothing is called while an argument is null.
     template <class Call>

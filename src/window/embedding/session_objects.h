@@ -21,8 +21,7 @@ struct StoredObjects {
 struct SessionObjects {
     SessionObjects() = default;
     ~SessionObjects() { changePointer(0); }
-    SessionObjects(const SessionObjects&) = delete;
-    SessionObjects& operator=(const SessionObjects&) = delete;
+    SessionObjects& operator=(SessionObjects&&) = delete;
 
     void changePointer(HICON own) {
         if (const HICON before = std::exchange(pointer, own)) DestroyIcon(before);

@@ -24,8 +24,7 @@ class NumberOfScript {
 public:
     explicit NumberOfScript(intptr_t number);
     ~NumberOfScript();
-    NumberOfScript(const NumberOfScript&) = delete;
-    NumberOfScript& operator=(const NumberOfScript&) = delete;
+    NumberOfScript& operator=(NumberOfScript&&) = delete;
 
 private:
     intptr_t outer_;

@@ -21,8 +21,7 @@ public:
     EventArguments(obThis* session, ob_obinst* instance, uint32_t token /* or `no_event` */, uintptr_t word,
                    intptr_t value);
     ~EventArguments();
-    EventArguments(const EventArguments&) = delete;
-    EventArguments& operator=(const EventArguments&) = delete;
+    EventArguments& operator=(EventArguments&&) = delete;
 
     const OB_DATA_NODE* cells() const { return cells_; }
     int32_t count() const { return count_; }

@@ -310,8 +310,7 @@ public:
         tellMessage(session_, {{Message::WordParameter, word_}, {Message::LongParameter, value_}});
         if (session_->window_data) session_->window_data->messageValue = told_;
     }
-    KeptMessage(const KeptMessage&) = delete;
-    KeptMessage& operator=(const KeptMessage&) = delete;
+    KeptMessage& operator=(KeptMessage&&) = delete;
 
 private:
     int32_t fieldOf(Message::Field field) const {

@@ -16,8 +16,7 @@ class EventWindow {
 public:
     EventWindow(obThis* session, ob_obinst* instance);
     ~EventWindow();
-    EventWindow(const EventWindow&) = delete;
-    EventWindow& operator=(const EventWindow&) = delete;
+    EventWindow& operator=(EventWindow&&) = delete;
 
 private:
     obThis* session_;
@@ -30,8 +29,7 @@ class CountedCall {
 public:
     explicit CountedCall(obThis* session) : session_(session) { ++session->active_calls; }
     ~CountedCall();
-    CountedCall(const CountedCall&) = delete;
-    CountedCall& operator=(const CountedCall&) = delete;
+    CountedCall& operator=(CountedCall&&) = delete;
 
 private:
     obThis* session_;

@@ -101,8 +101,7 @@ public:
         if (message && ob_get_long_field(session_, message, Message::LongParameter) == address_)
             tellMessage(session_, {{Message::LongParameter, 0}});
     }
-    TextOfMessage(const TextOfMessage&) = delete;
-    TextOfMessage& operator=(const TextOfMessage&) = delete;
+    TextOfMessage& operator=(TextOfMessage&&) = delete;
 
     int32_t address() const { return address_; }
 

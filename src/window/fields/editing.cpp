@@ -53,8 +53,7 @@ public:
         select(field_, {selected_.from, selected_.from});
     }
     ~CaretAtSelection() { select(field_, selected_); }
-    CaretAtSelection(const CaretAtSelection&) = delete;
-    CaretAtSelection& operator=(const CaretAtSelection&) = delete;
+    CaretAtSelection& operator=(CaretAtSelection&&) = delete;
 
     int32_t lineLength() const { return static_cast<int32_t>(field_.send(EM_LINELENGTH, -1)); }
 

@@ -59,8 +59,7 @@ public:
         if (control_.window) DestroyWindow(control_.window);
         FN_CtlFree(session_, &control_);
     }
-    ReadingWindow(const ReadingWindow&) = delete;
-    ReadingWindow& operator=(const ReadingWindow&) = delete;
+    ReadingWindow& operator=(ReadingWindow&&) = delete;
 
     HWND window() const { return control_.window; }
 

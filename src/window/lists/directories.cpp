@@ -32,8 +32,7 @@ public:
         if (hidden_) DestroyWindow(hidden_);
         SetWindowLongA(label_, GWL_ID, id_);
     }
-    PathLabel(const PathLabel&) = delete;
-    PathLabel& operator=(const PathLabel&) = delete;
+    PathLabel& operator=(PathLabel&&) = delete;
 
     int32_t id() const { return label_ ? id_ : 0; }
     void show() const {

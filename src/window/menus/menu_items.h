@@ -85,8 +85,7 @@ class ItemScript {   // runs as long as this lives
 public:
     explicit ItemScript(obThis* session);
     ~ItemScript();
-    ItemScript(const ItemScript&) = delete;
-    ItemScript& operator=(const ItemScript&) = delete;
+    ItemScript& operator=(ItemScript&&) = delete;
 
 private:
     obThis* session_;

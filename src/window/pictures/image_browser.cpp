@@ -52,8 +52,7 @@ public:
         for (const Cell& cell : cells_)
             if (cell.item.picture) FN_ResDestroy(session_, cell.item.picture);
     }
-    ImageBrowser(const ImageBrowser&) = delete;
-    ImageBrowser& operator=(const ImageBrowser&) = delete;
+    ImageBrowser& operator=(ImageBrowser&&) = delete;
 
     int32_t showSelected() const {
         if (selected_ == no_cell) return -1;

@@ -23,8 +23,7 @@ public:
     ~LibraryNames() {
         if (names_) ob_free_memory(session_, names_);
     }
-    LibraryNames(const LibraryNames&) = delete;
-    LibraryNames& operator=(const LibraryNames&) = delete;
+    LibraryNames& operator=(LibraryNames&&) = delete;
     const char* const* list() const { return list_.data(); }
 
 private:

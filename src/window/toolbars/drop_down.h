@@ -22,8 +22,7 @@ namespace choices {
 class DropDown {
 public:
     virtual ~DropDown();
-    DropDown(const DropDown&) = delete;
-    DropDown& operator=(const DropDown&) = delete;
+    DropDown& operator=(DropDown&&) = delete;
 
     // The procedures of both windows. The value of WM_CREATE has a `Creation`, of which a `Choice` is made.
     template <class Choice, class Creation>

@@ -24,8 +24,7 @@ class EnteredField {
 public:
     explicit EnteredField(HWND field);
     ~EnteredField();
-    EnteredField(const EnteredField&) = delete;
-    EnteredField& operator=(const EnteredField&) = delete;
+    EnteredField& operator=(EnteredField&&) = delete;
 
 private:
     HWND around_;   // a script of one may lead to the next

@@ -35,8 +35,7 @@ class OwnAnswer {
 public:
     explicit OwnAnswer(obThis* session);
     ~OwnAnswer();
-    OwnAnswer(const OwnAnswer&) = delete;
-    OwnAnswer& operator=(const OwnAnswer&) = delete;
+    OwnAnswer& operator=(OwnAnswer&&) = delete;
 
 private:
     obThis* session_;

@@ -75,8 +75,7 @@ public:
         ++data_->answeredQuestions;
         if (opener->answer) opener->answer->putBack();
     }
-    ResponseWindow(const ResponseWindow&) = delete;
-    ResponseWindow& operator=(const ResponseWindow&) = delete;
+    ResponseWindow& operator=(ResponseWindow&&) = delete;
 
     const std::shared_ptr<WaitingScript> opener;
 

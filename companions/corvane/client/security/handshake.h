@@ -36,8 +36,7 @@ class Handshake {
 public:
     explicit Handshake(Host& host);   // the thread's current one, until it ends
     ~Handshake();
-    Handshake(const Handshake&) = delete;
-    Handshake& operator=(const Handshake&) = delete;
+    Handshake& operator=(Handshake&&) = delete;
 
     static Handshake* current();   // or null
 

@@ -43,8 +43,7 @@ public:
         if (const auto destroy = handlers_.find("_destroy"); destroy != handlers_.end() && servant_)
             destroy->second(&request, servant_);
     }
-    Component(const Component&) = delete;
-    Component& operator=(const Component&) = delete;
+    Component& operator=(Component&&) = delete;
 
     const std::string& text() const { return text_; }
 

@@ -32,8 +32,7 @@ class Standstill {
 public:
     Standstill() { holdEverything(); }
     ~Standstill() { releaseEverything(); }
-    Standstill(const Standstill&) = delete;
-    Standstill& operator=(const Standstill&) = delete;
+    Standstill& operator=(Standstill&&) = delete;
 };
 
 }   // namespace heap
