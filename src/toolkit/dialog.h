@@ -10,7 +10,7 @@
 //
 // Keys: Tab goes through controls with WS_TABSTOP, arrows through a group, which begins with WS_GROUP. Enter presses the
 // button with the focus, else the default one; Escape means IDCANCEL; a letter underlined in a label leads to the control.
-// A control that wants a key says so by WM_GETDLGCODE, which has the key as word and its MSG as value.
+// A control that wants a key says so by WM_GETDLGCODE, which has the key as word and its MSG as value. So it gets it before menus, too.
 
 #pragma once
 

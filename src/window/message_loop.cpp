@@ -28,18 +28,14 @@ bool isInput(uint32_t message) {
     return (message >= WM_KEYDOWN && message <= 0x108) || (message >= WM_MOUSEMOVE && message <= WM_MBUTTONDBLCLK);
 }
 
-// It writes a tab there: Tab alone leads to the next control, and from sheet to sheet Ctrl+F6 leads as well.
-bool isTabInLetter(const MSG& message) {
-    const FN_CTLDATA* control = message.word == VK_TAB ? FN_CtlFromHwnd(message.window) : nullptr;
-    return control && control->type() == class_rich_text;
-}
-
-// Delete and Backspace take a letter where somebody types, whatever the menu has for them.
-bool takesLetter(const MSG& message) {
-    if (message.message != WM_KEYDOWN || (message.word != VK_DELETE && message.word != VK_BACK)) return false;
-    if (platform::isDown(VK_SHIFT) || platform::isDown(VK_CONTROL)) return false;
-    return SendMessageA(message.window, WM_GETDLGCODE, 0, 0) & DLGC_HASSETSEL &&
-           !(GetWindowLongA(message.window, GWL_STYLE) & ES_READONLY);
+// Whoever types, chooses or drags there has the key first: Delete takes a letter, Escape gives up an open list, Ctrl+Tab writes a tab.
+bool isUsedThere(const MSG& message) {
+    const uintptr_t key = message.word;
+    const bool isWithCtrl = platform::isDown(VK_CONTROL), isAlone = !isWithCtrl && !platform::isDown(VK_SHIFT);
+    const bool edits = key == VK_BACK || key == VK_DELETE || key == VK_RETURN || key == VK_ESCAPE;
+    if (message.message != WM_KEYDOWN || !(key == VK_TAB ? isWithCtrl : edits && isAlone)) return false;
+    if (key == VK_ESCAPE && GetCapture()) return true;
+    return SendMessageA(message.window, WM_GETDLGCODE, key, reinterpret_cast<intptr_t>(&message)) & DLGC_WANTALLKEYS;
 }
 
 // The keys of the active window's menu, and those with which people go from sheet to sheet.
@@ -49,8 +45,9 @@ bool isMenuKey(obThis* session, MSG& message) {
     const HWND sheet = activeSheetOf(data.activeWindow);   // whose menu its frame shows
     const WindowState* state = windowStateOf(sheet ? sheet : data.activeWindow);
     const HACCEL keys = state && state->menu ? shortcutsOf(session, state->menu) : 0;
-    if (keys && !takesLetter(message) && TranslateAcceleratorA(data.activeWindow, keys, &message)) return true;
-    return data.sheetArea && !isTabInLetter(message) && TranslateMDISysAccel(data.sheetArea, &message);
+    if ((!keys && !data.sheetArea) || isUsedThere(message)) return false;
+    if (keys && TranslateAcceleratorA(data.activeWindow, keys, &message)) return true;
+    return data.sheetArea && TranslateMDISysAccel(data.sheetArea, &message);
 }
 
 [[maybe_unused]] const bool menuKeysAreKnown = [] {

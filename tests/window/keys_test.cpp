@@ -3,6 +3,8 @@
 #include <map>
 #include <random>
 
+#include "controls/views/list_view.h"
+#include "controls/views/tree_view.h"
 #include "fixture.h"
 #include "toolkit/input.h"
 #include "toolkit/presenter.h"
@@ -389,32 +391,95 @@ TEST(KeysTest, AUserObjectHandsThemToItsFirstField) {
     }});
 }
 
-// Though a click on a label takes them from the field beside it.
-TEST(KeysTest, OfAMenuTakeNoLetterFromAField) {
-    Application application(
-        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
-         {"main.srw",
-          "global type main from Window\n string MenuName = \"bar\"\nend type\n"
-          "type name from TextField within main\n string Text = \"AAnna\"\nend type\n"
-          "type number from TextField within main\n string Text = \"17\"\n boolean DisplayOnly = true\nend type\n"},
-         {"bar.srm",
-          "global type bar from Menu\nend type\ntype rows from Menu within bar\n string Text = \"&Rows\"\nend type\n"
-          "type remove from Menu within rows\n string Text = \"Delete~tDel\"\nend type\n"
-          "event remove.Clicked ()\n main.number.Text = main.number.Text + \"!\"\nend event\n"}});
-    const auto press = [&](const char* field) {
-        return [&, field] {
-            SetFocus(application.window(field));
-            typeKey(VK_HOME);
-            typeKey(VK_DELETE);
-        };
+// Else a value that was to be taken back is saved, and whoever deletes a letter loses the row.
+TEST(KeysTest, OfAMenuWaitForWhatIsTypedOrChosen) {
+    const auto nothing = [](HWND) {};
+    const auto write = [](HWND) { typeText("x"); };
+    const auto select = [](HWND field) { pressButton(middleOf(field)); };
+    const auto mark = [](HWND) {   // in the list, which opens
+        pressKey(VK_MENU);
+        typeKey(VK_DOWN);
+        releaseKey(VK_MENU);
+        typeKey(VK_DOWN);
     };
-    application.run({press("name"), press("number"), [&] {
-                         EXPECT_EQ(application.text("name"), "Anna");
-                         EXPECT_EQ(application.text("number"), "17!");   // nobody types there
-                         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
-                     }});
+    const auto markInNext = [&](HWND field) {
+        typeKey(VK_TAB);
+        mark(field);
+    };
+    const auto rename = [](HWND view) { SendMessageA(view, LVM_EDITLABELA, 0, 0); };
+    const auto renameInTree = [](HWND tree) {
+        SendMessageA(tree, TVM_EDITLABELA, 0, SendMessageA(tree, TVM_GETNEXTITEM, TVGN_ROOT, 0));
+    };
+    const std::string line = "TextField within main\n", area = "TextArea within main\n",
+                      letter = "RichTextControl within main\n",
+                      list = "DropDownList within main\n string Items[] = {\"Ulm\"}\n",
+                      view =
+                          "ListViewControl within main\n boolean EditLabels = true\n string Items[] = {\"a\"}\n"
+                          " integer PictureIndexes[] = {0}\n",
+                      tree = "TreeViewControl within main\n boolean EditLabels = true\n",
+                      rows = "Rowscape within main\n integer Width = 900, Height = 600\n",
+                      shown = " boolean DisplayOnly = true\n",
+                      button = "end type\ntype ok from PushButton within main\n boolean DefaultButton = true\n";
+    const std::string item = "InsertItemLast(0, \"a\", 0)",
+                      grid =
+                          "Create(\"rowscape(processing=grid) column(name=a) column(name=b value(show=Light data=L) "
+                          "value(show=Full data=F))\")\n InsertRow(0)";
+    const std::string never, second = "menu ", always = "menu menu ";
+    const struct {
+        std::string field, filled;
+        std::function<void(HWND)> begin;
+        std::vector<int32_t> keys;
+        std::string told;   // when the key was pressed twice
+    } cases[] = {
+        {line, "", write, {VK_DELETE, VK_BACK}, never},
+        {line, "", write, {VK_ESCAPE, VK_RETURN, VK_INSERT}, always},
+        {line, "", select, {VK_ESCAPE}, second},
+        {line + shown, "", nothing, {VK_DELETE, VK_BACK}, always},
+        {area, "", write, {VK_RETURN, VK_DELETE}, never},
+        {area, "", write, {VK_ESCAPE, VK_INSERT}, always},
+        {area + shown, "", nothing, {VK_RETURN, VK_DELETE}, always},
+        {area + " boolean KeepEnter = false\n" + button, "", write, {VK_RETURN}, always},
+        {letter, "", write, {VK_RETURN, VK_DELETE}, never},
+        {letter, "", write, {VK_ESCAPE}, always},
+        {letter + shown, "", nothing, {VK_RETURN, VK_DELETE}, always},
+        {letter + button, "", write, {VK_RETURN}, always},
+        {list, "", nothing, {VK_ESCAPE, VK_RETURN, VK_DELETE}, always},
+        {list, "", mark, {VK_ESCAPE, VK_RETURN}, second},
+        {list + " boolean AllowEditing = true\n", "", mark, {VK_ESCAPE, VK_RETURN}, second},
+        {view, "", rename, {VK_ESCAPE, VK_RETURN}, second},
+        {tree, item, renameInTree, {VK_ESCAPE, VK_RETURN}, second},
+        {rows, grid, nothing, {VK_ESCAPE, VK_RETURN}, always},
+        {rows, grid, write, {VK_ESCAPE}, second},
+        {rows, grid, markInNext, {VK_ESCAPE, VK_RETURN}, second},
+    };
+    for (const auto& each : cases)
+        for (const int32_t key : each.keys) {
+            SCOPED_TRACE(each.field + "key " + std::to_string(key));
+            Application application(
+                {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+                 {"main.srw", "global type main from Window\n string MenuName = \"bar\"\nend type\ntype field from " +
+                                  each.field + "end type\nevent field.Constructor ()\n " + each.filled +
+                                  "\nend event\npublic function string Told ()\n return Tag\nend function\n"},
+                 {"bar.srm",
+                  "global type bar from Menu\nend type\ntype rows from Menu within bar\nend type\n"
+                  "type item from Menu within rows\n integer Shortcut = " +
+                      std::to_string(key) + "\nend type\nevent item.Clicked ()\n main.Tag += \"menu \"\nend event\n"}});
+            const auto press = [&] { typeKey(key); };
+            application.run({[&] {
+                                 SetFocus(application.window("field"));
+                                 serveMessages();
+                                 each.begin(application.window("field"));
+                             },
+                             press, press,
+                             [&] {
+                                 EXPECT_EQ(application.call("main", "Told"), each.told);
+                                 releaseButton({0, 0});
+                                 SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                             }});
+        }
 }
 
+// Though a click on a label takes them from the field beside it.
 TEST(KeysTest, PressNoButtonByALetterThatWasMeantForAField) {
     Application application(
         {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},

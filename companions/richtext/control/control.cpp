@@ -238,9 +238,10 @@ intptr_t Control::answer(uint32_t message, uintptr_t word, intptr_t value) {
         if (!word) EndPaint(window_, &about);
         return 0;
     }
-    case WM_GETDLGCODE:
-        return DLGC_WANTCHARS | DLGC_WANTARROWS | DLGC_HASSETSEL |
-               (word == VK_TAB || word == VK_ESCAPE ? 0 : DLGC_WANTALLKEYS);
+    case WM_GETDLGCODE: {   // the word is the key
+        const bool leadsOut = word == VK_ESCAPE || (word == VK_TAB && GetKeyState(VK_CONTROL) >= 0);
+        return DLGC_WANTCHARS | DLGC_WANTARROWS | DLGC_HASSETSEL | (isChangeable() && !leadsOut ? DLGC_WANTALLKEYS : 0);
+    }
 
     case WM_SETFOCUS:
         hasFocus_ = true;

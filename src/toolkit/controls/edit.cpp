@@ -63,9 +63,10 @@ intptr_t Edit::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_GETTEXTLENGTH: return static_cast<intptr_t>(text_.size());
     case WM_SETFONT: setFont(static_cast<HFONT>(word), value & 1); return 0;
     case WM_GETFONT: return font_;
-    case WM_GETDLGCODE: {   // the word is the key; a dialog keeps those that lead out of a text
-        const bool isDialogs = word == VK_TAB || word == VK_ESCAPE || (word == VK_RETURN && !(style_ & ES_WANTRETURN));
-        return DLGC_HASSETSEL | DLGC_WANTCHARS | DLGC_WANTARROWS | (hasLines() && !isDialogs ? DLGC_WANTALLKEYS : 0);
+    case WM_GETDLGCODE: {   // the word is the key
+        const bool breaksLine = word == VK_RETURN && hasLines() && is(ES_WANTRETURN);
+        const bool isUsed = !is(ES_READONLY) && (breaksLine || word == VK_BACK || word == VK_DELETE);
+        return DLGC_HASSETSEL | DLGC_WANTCHARS | DLGC_WANTARROWS | (isUsed ? DLGC_WANTALLKEYS : 0);
     }
     case WM_STYLECHANGED:
         if (word == static_cast<uintptr_t>(GWL_STYLE)) {

@@ -102,6 +102,7 @@ CONTROL_PROCEDURE(FN_RichTextEditWnd) {
         if (message.word == platform::halves(field_id, field_focused)) keepInputMode(window, WM_SETFOCUS, 0);
         break;
     case WM_KEYDOWN: return FN_CtlKeyDown(window, message.number, message.word, message.value) ? 0 : message.byEvent();
+    case WM_GETDLGCODE:
     case WM_KEYUP:
         if (isEnter && FN_WndHasDefaultButton(window)) return 0;
         break;

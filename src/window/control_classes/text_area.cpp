@@ -77,12 +77,14 @@ CONTROL_PROCEDURE(FN_MultiLineEditWnd) {
     const FN_CTLDATA* control = message.control();
     const bool takesEnter = control && dataOf<TextAreaData>(*control).takesEnter;
     const auto hasDefault = [&] { return FN_WndHasDefaultButton(message.window) != 0; };
+    const auto isItsEnter = [&] { return message.word == VK_RETURN && (takesEnter || !hasDefault()); };
     switch (message.number) {
     case WM_NCDESTROY: return endField(message);
-    case WM_KEYDOWN: {
-        const bool isItsEnter = message.word == VK_RETURN && (takesEnter || !hasDefault());
-        return refusesKey(message) || (!isItsEnter && isForWindow(message)) ? 0 : message.byEvent(FN_EmToToken);
-    }
+    case WM_GETDLGCODE:
+        if (isItsEnter() && !(platform::styleOf(message.window) & ES_READONLY)) return DLGC_WANTALLKEYS;
+        break;
+    case WM_KEYDOWN:
+        return refusesKey(message) || (!isItsEnter() && isForWindow(message)) ? 0 : message.byEvent(FN_EmToToken);
     case WM_KEYUP:
         if (message.word == VK_RETURN && !(takesEnter && !hasDefault())) return 0;
         break;
