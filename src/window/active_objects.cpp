@@ -34,19 +34,26 @@ bool isWindow(const FN_CTLDATA* control) {
     return control->type() == class_window;
 }
 
-// Takes it off the list and lets go of its object, which may run the object's end. Nothing finds it any more by then.
+// Nothing finds it any more when its object ends.
 void remove(obThis* session, FN_CTLDATA* control) {
     std::erase(listOf(session), control);
     if (control->window && control->kind() != kind_shape)
         RemovePropA(control->window, window_layer::descriptorProperty());
-    if (control->instance) ob_clear_instance_ref(session, &control->instance);
-    FN_CtlFree(session, control);
-    delete control;
+    endDescriptor(session, control);
 }
 
 }   // namespace
 
 inline namespace application {
+
+void endDescriptor(obThis* session, FN_CTLDATA* control) {
+    if (control->instance) ob_clear_instance_ref(session, &control->instance);
+    FN_CtlFree(session, control);
+    *control = {};
+    auto& ended = partOf<ActiveObjects>(session).ended;
+    ended.emplace_back(control);
+    if (ended.size() > 1000) ended.pop_front();
+}
 
 // ---- entering and finding
 

@@ -5,6 +5,8 @@
 
 #pragma once
 
+#include <deque>
+#include <memory>
 #include <vector>
 
 #include "sessions/runtime_data.h"
@@ -12,6 +14,7 @@
 
 struct ActiveObjects {   // a part of the session
     std::vector<FN_CTLDATA*> all;
+    std::deque<std::unique_ptr<FN_CTLDATA>> ended = {};   // the last ones, emptied
 };
 
 KZ_API int32_t FN_RtHandle(obThis* session, HWND window);   // 1 for a window of the session
@@ -39,6 +42,10 @@ void FN_ActObjBroadcast(obThis* session, uint32_t type, uint32_t message, uintpt
 FN_CTLDATA* FN_ActObjFindGraphPart(obThis* session, ob_obinst* part, int32_t* slot);
 // The window goes, with all that lies in it. 1 when nothing but DataStores is left.
 int32_t FN_ActObjRemoveWindow(obThis* session, HWND window);
+
+// Of a control that is off the list. Whoever looks again after a script, by `FN_ActObjCheck`, must not find a newer control at its address. So that
+// isn't used again for long.
+void endDescriptor(obThis* session, FN_CTLDATA* control);
 
 void FN_ActObjRemoveDataStore(obThis* session, FN_CTLDATA* control);   // with its window, or its presentation
 

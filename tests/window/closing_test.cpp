@@ -1,5 +1,7 @@
 // A script may close its window, or destroy what it is called for, in any event: nothing that comes after relies on it.
 
+#include <set>
+
 #include "fixture.h"
 #include "objmgr/instances/instance_fields.h"
 #include "platform/testing.h"
@@ -165,6 +167,24 @@ TEST(ClosingTest, WhatIsTypedIntoAUserObjectArrivesBeforeItCloses) {
         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
     });
     application.run(std::move(steps));
+}
+
+TEST(ClosingTest, WhatOpensNextIsNotTakenForWhatHasClosed) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"card.sru", "global type card from UserObject\nend type\n"},
+         {"main.srw",
+          "global type main from Window\n card Placed\nend type\nforward prototypes\npublic:\n"
+          " function string Replace ()\nend prototypes\npublic function string Replace ()\n"
+          " CloseUserObject(Placed)\n return String(OpenUserObject(Placed, 10, 10))\nend function\n"}});
+    application.run({[&] {
+        std::set<FN_CTLDATA*> known;
+        for (int i = 0; i < 20; ++i) {
+            ASSERT_EQ(application.call("main", "Replace"), "1");
+            EXPECT_TRUE(known.insert(application.control("card")).second);
+        }
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
 }
 
 // A message box tells of it, and no window is left; with a SystemError event the application decides itself.

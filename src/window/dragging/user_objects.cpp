@@ -73,9 +73,7 @@ void freeControl(obThis* session, FN_CTLDATA* control) {
         next = child->nextSibling;
         freeControl(session, child);
     }
-    ob_clear_instance_ref(session, &control->instance);
-    FN_CtlFree(session, control);
-    delete control;
+    endDescriptor(session, control);
 }
 
 bool canBePlaced(obThis* session, ob_obinst* instance) {
