@@ -27,6 +27,9 @@ def key(name, *held):
     return ' '.join(['key', str(KEYS.get(name) or ord(name))] + [str(KEYS[each]) for each in held])
 
 
+READ, HIDE = key('R', 'Control'), key('H', 'Control')   # as timers do
+
+
 # ---- what is typed into a column, and the item that it means
 
 
@@ -294,7 +297,7 @@ class Desk:
 class Clerk:
     LEAVING = [key('Tab'), key('Tab', 'Shift'), key('Up'), key('Down'), key('Return'), 'letter k']
     MEANWHILE = [   # in the middle of what is typed
-        ['leave', 'return'], ['leave', 'timer Arrive', 'return'], [key('S', 'Control')], ['wheel a 2'], ['wheel a -3'],
+        ['leave', 'return'], ['leave', 'timer Arrive', 'return'], [key('S', 'Control')], [READ], [HIDE], ['wheel a 2'], ['wheel a -3'],
         ['timer Tell', key('Return')], ['timer TellAndGoBack', 'timer Forget'], ['timer Ask', key('Escape')],
         ['timer Warn'], ['timer ReadOther'], ['timer SortAll'], ['timer Arrive'], ['timer Depart'], ['timer Adjust'],
         ['timer Save'], ['timer Accept'], ['timer Lead']
@@ -341,7 +344,7 @@ class Clerk:
             at = dice.randint(0, len(commands))
             while dice.random() < .4:
                 commands[at:at] = [each for command in dice.choice([dice.choice(self.MEANWHILE + [[each] for each in self.window.others]), self.reading()]) for each in ('serve', command, 'serve')]
-            return [each for at, each in enumerate(commands) if each != 'timer Lead' or self.is_typing(commands[:at])], entered
+            return [each for at, each in enumerate(commands) if each not in ('timer Lead', HIDE) or place[0] == 'a' and self.is_typing(commands[:at])], entered
         if what < .43: return ['serve', *self.reading(), 'serve'], None
         if what < .5: return ['type ' + ''.join(dice.choice('0123456789.,-:/ abDPxyZë') for _ in range(dice.randint(1, 3)))], None
         if what < .6: return [key(dice.choice(['Back', 'Delete', 'Home', 'End', 'Left', 'Right'])) for _ in range(dice.randint(1, 3))], None
@@ -393,14 +396,14 @@ class Clerk:
                 other = self.window.others.get(command)
                 if other and not same(self.stored().get(other[0], {}).get(other[1], other[2]), other[2]): written[other[:2]] = other[2]
                 if command in self.COLLEAGUES: was_there = self.stored()
-                if command == 'timer ReadAgain' and self.desk.ask('call Unsaved') == ['0']:
+                if command in ('timer ReadAgain', READ) and self.desk.ask('call Unsaved') == ['0']:
                     isTyped = self.has_typed(commands[:at])
                     unread = {**self.written, **written}   # what he is typing over
                     self.written, written = {item: unread[item] if isTyped else None for item in unread if ('a', *item) == self.place(now)}, {}
                 self.desk.do(command, 'serve')
                 if command in self.COLLEAGUES: self.dismissed |= {*was_there} - {*self.stored()}
             before, now = now, State(self.desk)
-            was_read = self.was_read('a', now) or now.heard.count(['again', 'a']) > commands.count('timer ReadAgain')   # with a box
+            was_read = self.was_read('a', now) or now.heard.count(['again', 'a']) > commands.count('timer ReadAgain') + commands.count(READ)   # with a box
             if was_read: self.written, written = {}, dict.fromkeys(written)   # before that, or after
             self.written.update(written)
             if entered and entered[1] is None:

@@ -78,6 +78,13 @@ bool isTyping(const Presentation& presentation) {   // or choosing
     return isIn(presentation) && (presentation.view.typed || (field && field->isChoosing()));
 }
 
+// Somebody works in the row. His own script may take one whose item is just being taken over, or was refused.
+bool isHeld(const Presentation& presentation, Place place) {
+    const View& view = presentation.view;
+    if (!platform::isUnprompted()) return isTyping(presentation) && !view.isAccepting && !view.isRefused();
+    return isTyping(presentation) || (isIn(presentation) && isNew(presentation.rows->stateOf(place)));
+}
+
 // In `KeptPlace::was`.
 constexpr uint32_t his = 1, beside = 2;
 
@@ -163,7 +170,6 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
         view.typed = kept.typed;
         if (kept.typed) standOver(presentation, kept, place, kept.column, *kept.typed);
         if (view.isSelected(place)) view.selectedFrom = place;
-        if (!kept.isByPerson && view.toldRow == kept.place) view.toldRow = place;
         fieldOf(presentation).comesAlong(place);
     } else if (isIn(presentation)) {
         if (beginsAnew) view.column = 0;
@@ -178,10 +184,12 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
 
 }   // namespace
 
-KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld) {
-    const auto was = std::make_shared<Rows>(presentation.rows->columns());
-    was->adopt(*presentation.rows, place, Buffer::main);
-    return {was, no_place, 0, presentation.rows->rowOf(place), isHeld, otherKeys(presentation, place)};
+KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld, bool areReset) {
+    const Rows& rows = *presentation.rows;
+    const auto was = std::make_shared<Rows>(rows.columns());
+    was->adopt(rows, place, Buffer::main);
+    return {was,    areReset ? no_place : place,   areReset ? 0 : rows.nextPlace(), rows.rowOf(place),
+            isHeld, otherKeys(presentation, place)};
 }
 
 Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved) {
@@ -200,6 +208,14 @@ void standOver(Presentation& presentation, const KeptRow& kept, Place place, uin
     if (sameValue(rows.retrievedItem(place, column), before)) return;
     const bool isSaved = presentation.view.isAccepting && isValueOf(presentation, place, column, typed);
     if (!isSaved) rows.setInitial(place, column, before);
+}
+
+std::vector<Place> heldRows(Presentation& presentation) {
+    std::vector<Place> places;
+    if (platform::isUnprompted()) return places;
+    for (const Held& each : allWithRowsOf(presentation))
+        if (const Place place = each->rows->placeOf(each->view.row()); isHeld(*each, place)) places.push_back(place);
+    return places;
 }
 
 int32_t waitsOf(const Presentation& presentation) {
@@ -224,21 +240,15 @@ void keepPlace(Presentation& presentation, Place place, bool areReset) {
         const uint32_t row = view.rowInPlace();
         const Place neighbour = rows.placeOf(row > 1 ? row - 1 : row + 1), other = besideOf(presentation, row);
         const std::vector<std::string> key = keyOf(presentation, rows, place);
-        std::set<std::vector<std::string>> others = otherKeys(presentation, place);
+        KeptRow kept = keepRow(presentation, place, isHeld(presentation, place), false);
+        kept.row = row;
         // Lines that wait to be filled are alike: his isn't among the next ones.
         if (isByPerson && isNewRow && neighbour != no_place && key == keyOf(presentation, rows, neighbour))
-            others.insert(key);
-        const auto was = std::make_shared<Rows>(rows.columns());
-        for (const Place each : {place, other})
-            if (each != no_place) was->adopt(rows, each, Buffer::main);
-        view.kept = std::make_shared<KeptPlace>(KeptPlace{{was, place, rows.nextPlace(), row, false, std::move(others)},
-                                                          view.column,
-                                                          view.top,
-                                                          waitsOf(presentation),
-                                                          isChosen ? View::Choice::chosen : view.choice,
-                                                          isByPerson});
-        if (!isByPerson || view.isAccepting) view.kept->typed = view.typed;
-        if (!isByPerson) view.kept->isHeld = isTyping(presentation) || (isNewRow && isIn(presentation));
+            kept.others.insert(key);
+        if (other != no_place) kept.was->adopt(rows, other, Buffer::main);
+        view.kept = std::make_shared<KeptPlace>(KeptPlace{std::move(kept), view.column, view.top, waitsOf(presentation),
+                                                          isChosen ? View::Choice::chosen : view.choice, isByPerson,
+                                                          view.typed});
     }
     if (!areReset) return;
     KeptPlace& kept = *view.kept;
@@ -257,10 +267,15 @@ void goBack(Presentation& presentation, bool wereRetrieved) {
     std::ranges::stable_partition(all, [](const Held& each) { return each->view.kept->isHeld; });
     for (const Held& each : all) {
         const std::shared_ptr<KeptPlace> kept = each->view.kept;
-        const Place place = findAgain(*each, *kept, wereRetrieved);
+        const Place place = findAgain(*each, *kept, wereRetrieved && !kept->isByPerson);
         // The script may show a box or yield before it brings the rows again.
         if (goTo(*each, *kept, place) || wereRetrieved || waitsOf(*each) <= kept->waits) each->view.kept.reset();
     }
+}
+
+void rowsHaveCome(Presentation& presentation) {
+    presentation.rows->tell({RowsChange::retrieved});
+    goBack(presentation, true);
 }
 
 void goOn(Presentation& presentation) {

@@ -1,16 +1,16 @@
-// Somebody stays in his row, which is the one with the same key, whatever scripts do to the rows of the list. The view notes where he was before
-// the row goes, and he is there again when the list follows its rows; after Retrieve and SetFullState at once.
+// Somebody stays in his row, which is the one with the same key, whatever scripts do to the rows of the list, and so does what he is typing there or
+// ItemChanged asks about. The view notes where he was before the row goes, and he is there again when the list follows its rows; after Retrieve and
+// SetFullState at once. No filter takes the row in which he types. Scripts hear of another row only: they would read once more what stands beside the
+// list, where he may be typing, too, or this list for ever.
 //
-// A script of a timer or a server comes while he types, looks at the row, or answers a question about it. So he goes on with what is half typed
-// and selected, and scripts hear of no other row: they would read once more what stands beside the list, where he may be typing, too. The row in
-// which he works is there whatever the list is filtered by, and also when the database doesn't have it, because it is new or a colleague has
-// deleted it: Update tells of that. When another one has gone none is current until he or a script goes to one, so that neither letters nor
-// buttons concern another one. Where such a script goes to a row or a field while he types, it is there until it ends; what it takes over of
-// what is half typed stays his, and what is no value yet is no mistake.
+// Who has called the script counts where the row isn't there any more. One of a timer or a server comes while he types, looks at the row, or
+// answers a question about it. So the row in which he works comes back when the database doesn't have it, because it is new or a colleague has
+// deleted it: Update tells of that. When another one has gone none is current until he or a script goes to one, so that neither letters nor buttons
+// concern another one. Where such a script goes to a row or a field while he types, it is there until it ends; what it takes over of what is half
+// typed stays his, and what is no value yet is no mistake.
 //
-// A script that he has called himself ends what is half typed, and others hear of the row. What ItemChanged asks about still becomes the item of
-// his row. When such a script takes rows out he goes on with the next one. When it fills the list anew without his row, that begins at its first
-// one, and he is in no field there, unless these are other rows, such as the next order's: then the row beside his isn't there either.
+// When a script that he has called himself takes his row out, he goes on with the next one. When it fills the list anew without his row, that begins
+// at its first one, and he is in no field there, unless these are other rows, such as the next order's: then the row beside his isn't there either.
 //
 // A new row gets its key from the database. So it is the one with the same other values that wasn't there before. When there is none, or they can't
 // be told apart, no row is current, also after his own script: a button that saves first would work with another one.
@@ -29,10 +29,10 @@ struct KeptRow {
     std::shared_ptr<Rows> was;   // the row as it was, and the one beside it
     Place place, next;           // of the row, and of those that have come since; `no_place` and 0 when ids began anew
     uint32_t row;
-    bool isHeld = false;                              // somebody works in it, whom no script of his own has interrupted
+    bool isHeld = false;                              // somebody works in it
     std::set<std::vector<std::string>> others = {};   // keys that were there when it had none
 };
-KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld);   // before all are read anew
+KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld, bool areReset = true);   // before it goes
 Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved = true);   // where it is now
 // What is typed there stands over the item that was seen: Update is to notice that somebody else has changed it. But a script that is asked
 // about the new value may have saved just that.
@@ -43,12 +43,14 @@ struct KeptPlace : KeptRow {
     int32_t top;
     int32_t waits;   // within which the script works that has taken it away
     View::Choice choice;
-    bool isByPerson;                                    // he has called the script
-    std::optional<View::Typed> typed = {};              // unless that script has ended it
+    bool isByPerson;   // he has called the script
+    std::optional<View::Typed> typed = {};
     std::set<std::vector<std::string>> selected = {};   // keys
 };
 void keepPlace(Presentation& presentation, Place place, bool areReset);   // of the current row, before it goes
 void goBack(Presentation& presentation, bool wereRetrieved = false);      // also in others that share the rows
+void rowsHaveCome(Presentation& presentation);                            // the rows that were read, in their order
+std::vector<Place> heldRows(Presentation& presentation);   // which stay in the list, whatever it is filtered by
 void goOn(Presentation& presentation);              // somebody goes to a row or a field: nothing leads him back then
 bool isTypedOn(const Presentation& presentation);   // the script that runs has interrupted somebody who types there
 bool leaveField(Presentation& presentation);   // what is typed is taken over, or typed on when the script has ended

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <tuple>
+#include <utility>
 
 #include "control/documents.h"
 #include "control/field.h"
@@ -201,6 +202,8 @@ static bool tellRow(Presentation& presentation) {
     const Place place = presentation.rows->placeOf(view.row());
     if (place == view.toldRow) return false;
     view.toldRow = place;
+    const std::shared_ptr<KeptRow> told = std::exchange(view.told, nullptr);
+    if (told && place != no_place && findAgain(presentation, *told) == place) return false;
     if (place != no_place) notify(presentation, Event::row_changed, {view.row()});
     return true;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "control/kept_places.h"
 #include "conversion.h"
 #include "expressions/expression.h"
 #include "platform/blanks.h"
@@ -242,6 +243,7 @@ std::string filterRows(Presentation& presentation) {
     const uint32_t failures = ShownCalls::failures;
     std::vector<Place> shown, filtered;
     shown.reserve(rows->count());
+    const std::vector<Place> held = heldRows(presentation);
     GatheredGroups gathered(presentation, true);
     Moment moment;
     moment.rows = &*rows;
@@ -252,7 +254,9 @@ std::string filterRows(Presentation& presentation) {
         for (size_t i = 0; i < rows->count(buffer) && !rows.haveChanged(); ++i) {
             moment.row += buffer == Buffer::main;
             moment.place = rows->list(buffer)[i];
-            (!condition || condition->value(moment).isTrue() ? shown : filtered).push_back(moment.place);
+            const bool isShown =
+                !condition || condition->value(moment).isTrue() || std::ranges::count(held, moment.place);
+            (isShown ? shown : filtered).push_back(moment.place);
         }
     }
     if (rows.haveChanged()) return rows_have_changed;

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <unordered_map>
 
+#include "control/kept_places.h"
 #include "conversion.h"
 #include "expressions/computed_parts.h"
 #include "foundation/files/whole_file.h"
@@ -278,7 +279,7 @@ std::string takeState(Presentation& presentation, Reader& reader) {
         }
         presentation.rows->take(*rows);
         if (isSortedByHand(presentation)) sortRows(presentation);
-        presentation.rows->tell({RowsChange::retrieved});
+        rowsHaveCome(presentation);
         return "";
     } catch (const Damaged&) {
         return "This is no state of a presentation, or it is damaged";

@@ -59,10 +59,11 @@ public:
     std::optional<Typed> typed;   // what stands in the current field and is not an item yet
     bool isAccepting = false;     // it is being taken over just now
     bool isRefused() const { return typed && typed->isRefused; }
-    Place toldRow = no_place;    // the current one, as scripts know it
-    int32_t left = 0, top = 0;   // pixels of the rows to the left of the window, and above it
-    HWND window = 0;             // it is painted anew after each change
-    uint32_t style = 0;          // with which it was made
+    Place toldRow = no_place;        // the current one, as scripts know it
+    std::shared_ptr<KeptRow> told;   // leads to it when it has gone, and perhaps comes again
+    int32_t left = 0, top = 0;       // pixels of the rows to the left of the window, and above it
+    HWND window = 0;                 // it is painted anew after each change
+    uint32_t style = 0;              // with which it was made
     // Whose fields show a row: painted anew, too.
     struct Letter {
         HWND window;   // 0 for none

@@ -71,11 +71,6 @@ void View::rowsChanged(const RowsChange& change) {
     followRow(change);
     clickedRow = numberAfter(change, clickedRow, clicked_);   // a menu works with it, whatever a timer does meanwhile
     bringsRow |= wasSeen && row_ != before;
-    if (change.kind != RowsChange::retrieved) return;
-    withinMemory(false, [&] {
-        goBack(presentation_, true);
-        return true;
-    });
 }
 
 void View::reopen() {
@@ -84,8 +79,12 @@ void View::reopen() {
 
 void View::loseRow(Place place, bool areReset) {   // where it was, and can still be read
     const bool isKept = platform::isUnprompted() || (areReset && (choice != Choice::open || hasKeys(presentation_)));
-    if (isKept && window && place != no_place)
-        withinMemory(false, [&] { return keepPlace(presentation_, place, areReset), true; });
+    if (window && place != no_place)
+        withinMemory(false, [&] {
+            if (place == toldRow) told = std::make_shared<KeptRow>(keepRow(presentation_, place, false, false));
+            if (isKept) keepPlace(presentation_, place, areReset);
+            return true;
+        });
     typed.reset();
     if (!isSelected(selectedFrom)) return;
     const int32_t waits = waitsOf(presentation_);
@@ -139,8 +138,7 @@ void View::followRow(const RowsChange& change) {
         row_ = now ? now : std::min(change.row ? change.row : std::max(row_, 1u), rows_->count());
         return;
     case RowsChange::retrieved:
-        // Where another list with the same rows has heard of it first, this one is back in its row.
-        if (!row_ || (choice == Choice::open && toldRow == no_place)) row_ = std::min(1u, rows_->count());
+        if (!row_ || choice == Choice::open) row_ = std::min(1u, rows_->count());
         return;
     case RowsChange::reset:
         for (Letter& letter : letters) letter.place = no_place;
@@ -150,6 +148,7 @@ void View::followRow(const RowsChange& change) {
         rowHeight = 0;
         ends.clear();
         toldRow = no_place;
+        if (told) told->place = no_place, told->next = 0;
         selectNone();
         selectedFrom = no_place;
         selectedGoneWithin.reset();
