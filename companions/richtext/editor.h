@@ -60,7 +60,7 @@ struct SharedRows {
 
     uint32_t source = 0;                        // its window or object; 0 for none
     std::shared_ptr<const void> scriptObject;   // holds the script's, of which nobody else may know
-    int32_t row = 0;                            // the one that is shown
+    int32_t row = 0;                            // the one that is shown; below 0: it stood there, and has gone
     bool isFilled = false;                      // fields have had its items
     uint32_t changes = 0;                       // of the presentation, when it was read
     Items items;                                // what fields got from it

@@ -387,6 +387,72 @@ TEST(LetterTest, WhatIsTypedIntoAFieldStaysWithItsRow) {
     EXPECT_EQ(printedIn(folder.path()), "!Anna Ott in Bern\n\n\f!Bert in Bern\n\n\f");
 }
 
+// Who types there goes on in the same letter, whatever a timer does to its row, and finds it there after printing the others.
+TEST(LetterTest, WhatIsTypedIntoAFieldBecomesNobodyElses) {
+    const TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    for (const std::string timer : {"list.Reset()\n list.ImportString(\"2~tBonn~n3~tCelle\")", "list.DeleteRow(1)",
+                                    "list.Reset()", "list.SetFilter(\"id > 1\")\n list.Filter()"}) {
+        SCOPED_TRACE(timer);
+        expectLetter(
+            {{"list.Create(\"column(name=id type=long key=yes) column(name=town)\")\n "
+              "list.ImportString(\"1~tAalen~n2~tBonn~n3~tCelle\")\n "
+              "letter.ShareData(list)\n letter.InputFieldInsert(\"town\")\n return letter.InputFieldLocate(FieldFirst)",
+              "town"}},
+            "end type\ntype list from Rowscape within main\n",
+            [](Application& application) {
+                SetFocus(application.window("letter"));
+                typeText("Hof ");
+                PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+                serveMessages();
+                typeText("an");
+                serveMessages();
+                EXPECT_EQ(application.call("main", "Printed"), "Hof an");
+                EXPECT_EQ(application.call("main", "Next"), "Bonn");
+            },
+            "event Timer ()\n " + timer +
+                "\nend event\n"
+                "public function string Printed ()\n list.SetSort(\"id\")\n list.Sort()\n letter.Print()\n"
+                " return letter.GetText()\nend function\n"
+                "public function string Next ()\n if list.RowCount() = 0 then list.ImportString(\"2~tBonn\")\n"
+                " letter.ScrollNextRow()\n return letter.GetText()\nend function\n");
+    }
+}
+
+// The same in a presentation that is a letter, also when somebody has gone on to a button.
+TEST(LetterTest, WhatIsTypedIntoAPresentationBecomesNobodyElses) {
+    for (const bool isElsewhere : {false, true})
+        expectLetter(
+            {{"list.Create(\"rowscape(processing=richtext document='{\\rtf1 {\\field{\\*\\fldinst MERGEFIELD "
+              "town}{\\fldrslt}}}') column(name=id type=long key=yes) column(name=town)\")\n "
+              "return String(list.ImportString(\"1~tAalen~n2~tBonn~n3~tCelle\"))",
+              "3"}},
+            "end type\ntype list from Rowscape within main\n integer Width = 900\n",
+            [&](Application& application) {
+                const HWND letter = GetWindow(application.window("list"), GW_CHILD);
+                serveMessages();
+                SetFocus(letter);
+                typeKey(VK_HOME);
+                pressKey(VK_SHIFT);
+                typeKey(VK_RIGHT);
+                releaseKey(VK_SHIFT);
+                typeText("Hof ");
+                serveMessages();
+                if (isElsewhere) SetFocus(application.window("letter"));
+                serveMessages();
+                for (int32_t turn = 0; turn < 2; ++turn) {
+                    PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+                    serveMessages();
+                    EXPECT_EQ(Application::textOf(letter), "Hof ") << isElsewhere;
+                }
+                EXPECT_EQ(application.call("main", "Next"), "2");
+                serveMessages();
+                EXPECT_EQ(Application::textOf(letter), "Celle");
+            },
+            "event Timer ()\n list.Reset()\n list.ImportString(\"2~tBonn~n3~tCelle\")\nend event\n"
+            "public function string Next ()\n return String(list.ScrollToRow(2))\nend function\n");
+}
+
 // Each customer gets one letter, whoever reads the list again meanwhile.
 TEST(LetterTest, PrintedLettersKeepTheirRows) {
     const TemporaryFolder folder;

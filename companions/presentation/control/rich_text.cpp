@@ -50,6 +50,9 @@ bool leadsOut(uint32_t message, uintptr_t key) {
 intptr_t answerLetter(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     if (leadsOut(message, word)) return SendMessageA(GetParent(window), message, word, value);
     if (message == WM_CHAR && word == VK_TAB && GetKeyState(VK_CONTROL) >= 0) return 0;
+    if (const Held list = message == WM_KILLFOCUS ? handles::find(GetParent(window)) : nullptr;
+        list && list->view.row())
+        list->view.choose(list->view.row());   // who goes on to a button means this one
     const auto own = reinterpret_cast<WNDPROC>(GetClassLongA(window, GCL_WNDPROC));
     return CallWindowProcA(own, window, message, word, value);
 }

@@ -41,10 +41,13 @@ KZ_API uint32_t rsShownChanges(uint32_t handle) {   // another number after each
     return found ? found->view.changes + found->changes : 0;
 }
 
-KZ_API int32_t rsRowInLetter(uint32_t handle, HWND window) {   // where it is now; 0 when it has gone, or is filtered
+// Where it is now; 0 when it has gone, or is filtered, and -1 when a timer's script has done that.
+KZ_API int32_t rsRowInLetter(uint32_t handle, HWND window) {
     return withinMemory(0, [&] {
         const Held found = handles::find(handle);
-        return found ? static_cast<int32_t>(found->rows->rowOf(letterIn(*found, window).place)) : 0;
+        if (!found) return 0;
+        const uint32_t row = found->rows->rowOf(letterIn(*found, window).place);
+        return row ? static_cast<int32_t>(row) : found->view.wasUnprompted ? -1 : 0;
     });
 }
 

@@ -71,6 +71,7 @@ public:
         std::shared_ptr<KeptRow> kept = {};   // leads to the row when all have been read anew
     };
     std::vector<Letter> letters;
+    bool wasUnprompted = false;   // the last time that rows came, went or changed places
     // The list with a column that has its choices from these rows: painted anew, too.
     std::weak_ptr<Presentation> chosenIn;
     bool willFollow = false;   // a message on its way tells the window of a change

@@ -65,6 +65,7 @@ bool View::isRowSeen() const {
 
 void View::rowsChanged(const RowsChange& change) {
     ++changes;
+    if (change.kind != RowsChange::item) wasUnprompted = platform::isUnprompted();
     const uint32_t before = row_;
     const bool wasSeen = change.kind != RowsChange::item && isRowSeen();
     if (change.kind != RowsChange::changing && change.kind != RowsChange::resetting) changed();

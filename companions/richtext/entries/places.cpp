@@ -152,10 +152,10 @@ EDITOR_FUNCTION(rtcScrollPriorPage, type_long) {
     return giveLong(session, control ? control->scrollPages(-1) : failed);
 }
 EDITOR_FUNCTION(rtcScrollNextRow, type_long) {
-    return giveLong(session, showRow(*editor, editor->rows.row + 1));
+    return giveLong(session, showRow(*editor, rowAfter(*editor, 1)));
 }
 EDITOR_FUNCTION(rtcScrollPriorRow, type_long) {
-    return giveLong(session, showRow(*editor, editor->rows.row - 1));
+    return giveLong(session, showRow(*editor, rowAfter(*editor, -1)));
 }
 EDITOR_FUNCTION(rtcScrollToRow, type_long) {
     const int32_t row = call.number();

@@ -55,10 +55,11 @@ KZ_API void rtcForgetEditor(uint32_t object, HWND window) {
     });
 }
 
-KZ_API void rtcShowRow(uint32_t object, int32_t row) {
+KZ_API void rtcShowRow(uint32_t object, int32_t row) {   // 0: none is current
     withinMemory(0, [&] {
         const Held editor = editors::find(object);
-        return editor ? showRow(*editor, row) : 0;
+        if (editor) row ? showRow(*editor, row) : showRowAgain(*editor);
+        return 0;
     });
 }
 

@@ -1,6 +1,7 @@
 #include "printing/shared_rows.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <set>
 #include <utility>
 
@@ -80,7 +81,6 @@ int32_t showRow(Editor& editor, int32_t row) {
     const bool isSame = isPrinted ? before == row : engine.showInLetter(editor.rows.source, editor.window, row) != 0;
     if (!isSame && !isPrinted) editor.beginRow();
     const bool onlyChanged = std::exchange(editor.rows.isFilled, true) && isSame;
-    editor.rows.changes = engine.changes(editor.rows.source);
     for (const std::string& name : fieldNames(editor)) {
         std::optional<std::string> found = itemOf(engine, editor, row, name);
         const auto last = editor.rows.items.find(name);   // only now: an item may be computed by a script
@@ -135,14 +135,30 @@ KeptRows::~KeptRows() {
     editor_.rows.isFilled = false;
 }
 
-// Others may have come, gone or changed places before it. When it has gone itself, the next one takes its place.
+int32_t rowAfter(const Editor& editor, int32_t steps) {
+    const int32_t row = editor.rows.row;
+    return row < 0 ? -row + std::min(steps, 0) : row + steps;
+}
+
+static bool isTypedOver(const Editor& editor) {   // an item of the row
+    return std::ranges::any_of(editor.rows.items, [&](const auto& item) {
+        return editor.fieldData(item.first).value_or(item.second) != item.second;
+    });
+}
+
+// Others may have come, gone or changed places before it. When it has gone itself, the next one takes its place. But what somebody has typed for
+// a row that a timer's script takes away is for no other one: the letter stays as it is until another row is shown, or this one is there again.
 bool showRowAgain(Editor& editor) {
     const Engine engine;
     const int32_t before = editor.rows.row;
     const bool canMove = engine.isThere() && editor.rows.source && editor.rows.kept.empty();
     const int32_t now = canMove ? engine.rowInLetter(editor.rows.source, editor.window) : before;
-    showRow(editor, now ? now : before);
-    return now || !before;
+    if (now <= 0 && (before < 0 || (before && now && isTypedOver(editor)))) {
+        editor.rows.row = -std::abs(before);
+        return true;
+    }
+    showRow(editor, now > 0 ? now : before);
+    return now > 0 || !before;
 }
 
 std::optional<std::string> dataShown(const Editor& editor, std::string_view name) {
@@ -180,7 +196,8 @@ std::map<std::string, std::string> ownData(const Editor& editor) {
     for (const std::string& name : fieldNames(editor.document())) {
         const auto item = editor.rows.items.find(name);
         const auto data = editor.fieldData(name);
-        if (data && (item == editor.rows.items.end() || *data != item->second)) own.emplace(name, *data);
+        const bool isOfRow = editor.rows.row >= 0 && item != editor.rows.items.end();
+        if (data && !(isOfRow && *data == item->second)) own.emplace(name, *data);
     }
     return own;
 }
@@ -188,7 +205,9 @@ std::map<std::string, std::string> ownData(const Editor& editor) {
 void followRow(Editor& editor) {
     if (!editor.rows.source) return;
     const Engine engine;
-    if (engine.isThere() && engine.changes(editor.rows.source) != editor.rows.changes) showRowAgain(editor);
+    if (!engine.isThere()) return;
+    const uint32_t now = engine.changes(editor.rows.source);
+    if (std::exchange(editor.rows.changes, now) != now) showRowAgain(editor);
 }
 
 }   // namespace richtext

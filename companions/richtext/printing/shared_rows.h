@@ -26,6 +26,7 @@ private:
     int32_t row_;   // that was shown
 };
 int32_t showRow(Editor& editor, int32_t row);   // the nearest that there is; 0 without rows, where fields are empty
+int32_t rowAfter(const Editor& editor, int32_t steps);   // that in the place of one that has gone is the next one
 bool showRowAgain(Editor& editor);   // after new fields have come; false when it has gone, and another one is shown
 // In place of the selection. Fields in it show what others of their name do.
 void insertWithRow(Editor& editor, Fragment text);
