@@ -195,6 +195,7 @@ class Person:
             if answers[-1][0] != 1: raise Fault(f'{text} is refused')
             old = row.shown.get(column, 'NULL')
             if not (text == '' and old in ('', 'NULL')) and text != old: row.typed[column] = row.shown[column] = text
+            if text == '' and not row.known: row.typed.pop(column, None)   # it is as it came
 
     def mend(self):
         """Reads the rows again that others have changed, and puts right what the database refuses."""
