@@ -109,10 +109,14 @@ int32_t notify(Presentation& presentation, Event event, std::initializer_list<Ev
     return notification.hasAnswer ? notification.answer : static_cast<int32_t>(answer);
 }
 
-bool mayHaveToStay(const Presentation& presentation) {
+bool isHearing(const Presentation& presentation, Event event) {
     for (const Notification* each = presentation.notification; each; each = each->outer)
-        if (each->event == Event::item_changed || each->event == Event::row_changing) return true;
+        if (each->event == event) return true;
     return false;
+}
+
+bool mayHaveToStay(const Presentation& presentation) {
+    return isHearing(presentation, Event::item_changed) || isHearing(presentation, Event::row_changing);
 }
 
 bool hasThrown(const Presentation& presentation) {

@@ -55,6 +55,7 @@ struct Notification;   // one that is being handled
 bool isHeard(const Presentation& presentation, Event event);
 // What the script answers; 0 when there is none.
 int32_t notify(Presentation& presentation, Event event, std::initializer_list<EventArgument> arguments = {});
+bool isHearing(const Presentation& presentation, Event event);   // its script runs now
 // Whether a script is being asked about something that lets the person stay in a field which he has left.
 bool mayHaveToStay(const Presentation& presentation);
 bool hasThrown(const Presentation& presentation);   // the event's script, while another one waits for it

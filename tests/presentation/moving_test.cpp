@@ -379,7 +379,9 @@ TEST(PersonAtARowscape, StaysInTheRowWhenHisScriptReadsThemAgain) {
                 " return \"\"\nend function\n"
                 "public function string Names ()\n string names\n long row\n list.AcceptText()\n"
                 " for row = 1 to list.RowCount()\n  names += list.GetItemString(row, 2) + \";\"\n end for\n"
-                " return names + String(list.GetSelectedRow(0))\nend function\n"));
+                " return names + String(list.GetSelectedRow(0))\nend function\n"
+                // As a form beside the list leads it to the form's row.
+                "event list.RowChanged ()\n list.ScrollToRow(list.GetRow())\nend event\n"));
         application.run({[&] {
             SetFocus(application.window("list"));
             serveMessages();

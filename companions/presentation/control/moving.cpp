@@ -224,7 +224,9 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint
     const Held held = presentation.shared_from_this();
     if (row == view.row()) {
         view.choice = View::Choice::chosen;
-        if (chooseField(presentation)) view.repaint();   // he was in none, since his row had gone
+        // He is in none when his row has gone. A script that is told of this one, such as to show it in a form, doesn't lead him there.
+        const auto isTold = [](const Held& each) { return isHearing(*each, Event::row_changed); };
+        if (std::ranges::none_of(allWithRowsOf(presentation), isTold) && chooseField(presentation)) view.repaint();
         // The first row, which a script has just made, as any other one: told now, not when the script has filled what belongs to it.
         // Before its window is shown, not all that an event uses may be there.
         if (view.window && IsWindowVisible(view.window)) tellNewRow(presentation);
