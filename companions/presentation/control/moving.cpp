@@ -200,7 +200,7 @@ static void tellField(Presentation& presentation) {
 static bool tellRow(Presentation& presentation) {
     View& view = presentation.view;
     const Place place = presentation.rows->placeOf(view.row());
-    if (place == view.toldRow) return false;
+    if (place == view.toldRow || (place == no_place && view.kept)) return false;   // or the row may come again
     view.toldRow = place;
     const std::shared_ptr<KeptRow> told = std::exchange(view.told, nullptr);
     if (told && place != no_place && findAgain(presentation, *told) == place) return false;
