@@ -2,6 +2,7 @@
 
 #include "fixture.h"
 #include "toolkit/input.h"
+#include "toolkit/presenter.h"
 #include "toolkit/sheets.h"
 
 namespace {
@@ -366,6 +367,29 @@ TEST(FrameTest, AWindowThatWasMinimisedOrHiddenHasTheKeysInItsFieldAgain) {
             [&] { SendMessageA(application.window("desk"), WM_CLOSE, 0, 0); },
         });
     }
+}
+
+// The rest of a name went into the sheet.
+TEST(FrameTest, WhoTypesBesideTheSheetsTypesOnThereAfterALookAtAnotherProgram) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n Open(desk)\n OpenSheet(one, desk)\nend "
+          "event\n"},
+         {"one.srw", "global type one from Window\nend type\ntype note from TextField within one\nend type\n"},
+         {"desk.srw",
+          "global type desk from Window\n WindowType WindowType = WindowFrame\nend type\n"
+          "type name from TextField within desk\nend type\n"}});
+    application.run({
+        [] {},
+        [&] { SetFocus(application.window("name")); },
+        [] { platform::presenting::desk().focused(0); },
+        [&] { platform::presenting::desk().focused(application.window("desk")); },
+        [] {},
+        [&] {
+            EXPECT_EQ(GetFocus(), application.window("name"));
+            SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+        },
+    });
 }
 
 // A button opens another window, and the keyboard comes back to a field: Enter pressed that button again.

@@ -166,10 +166,7 @@ intptr_t showActive(const Message& message) {
     if (std::exchange(state->hasHeardItIsActive, isActive) != isActive)   // not again with each change of its frame
         FN_WndEvent(window, 0, 0, isActive ? tokenOf("activate") : tokenOf("deactivate"));
     state = windowStateOf(window);
-    if (isActive && state && state->toolbars) {
-        FN_WndActivated(window);
-        FN_WndRestoreFocus(window);
-    }
+    if (isActive && state && state->toolbars) FN_WndActivated(window);
     return answer;
 }
 
