@@ -1,9 +1,11 @@
 #include "control/field_mask.h"
 
+#include <algorithm>
 #include <optional>
 #include <tuple>
 
 #include "conversion.h"
+#include "foundation/dates/datetime.h"
 #include "toolkit/controls.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
@@ -79,7 +81,7 @@ std::string FieldMask::text(const char* data) const {
     return text;
 }
 
-// What the mask doesn't show stays as the item has it: the century under DD.MM.YY, and under HH:MM the day.
+// What the mask doesn't show stays as the item has it: the century under DD.MM.YY, the day of the month under MM.YYYY, and under HH:MM the date.
 SH_TIME FieldMask::withUnseen(const SH_TIME& typed, const SH_TIME& item) const {
     SH_TIME all = typed;
     const auto keep = [&](SH_TIME changed) {
@@ -88,6 +90,12 @@ SH_TIME FieldMask::withUnseen(const SH_TIME& typed, const SH_TIME& item) const {
     SH_TIME century = typed, day = item, time = item;
     if ((typed.year - item.year) % 100 == 0) century.year = item.year;
     keep(century);
+    SH_TIME month = all;
+    month.month = item.month;
+    keep(month);
+    SH_TIME dayOfMonth = all;
+    dayOfMonth.day = std::min<uint8_t>(item.day, dates::daysInMonth(all.year + 1900, all.month));
+    keep(dayOfMonth);
     std::tie(day.hour, day.minute, day.second, day.microseconds) =
         std::tie(all.hour, all.minute, all.second, all.microseconds);
     keep(day);
