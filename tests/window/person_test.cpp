@@ -56,9 +56,9 @@ TEST(PersonTest, PointerClipboardKeysAndColours) {
     }});
 }
 
-// A question opens while somebody is typing: a text is none of its answers, but a single letter may be.
+// A question opens while somebody is typing: a text is none of its answers, also when it goes on there, but a single letter may be.
 TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
-    for (const auto& [typed, answer] : {std::pair{"nylon", "1"}, {"n", "2"}}) {
+    for (const auto& [typed, answer] : {std::pair{"nylon", "1"}, {"n", "2"}, {"", "1"}}) {
         SCOPED_TRACE(typed);
         Application application(
             {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
@@ -72,6 +72,12 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
             typeText(typed);
             PostMessageA(application.window("main"), WM_TIMER, 1, 0);   // comes first
         }};
+        if (*answer == '1')
+            steps.push_back([] {
+                typeText("an");
+                typeKey(VK_RETURN);
+            });
+        steps.push_back([] { usleep(600'000); });   // he looks
         if (*answer == '1') steps.push_back([] { typeKey(VK_RETURN); });
         steps.push_back([] {});
         steps.push_back([&] {

@@ -20,9 +20,10 @@ enum Word : int32_t {
     waiting_word = 32,    // of a modal one: who is enabled when it ends
     result_word = 36,
     ended_word = 40,
-    noticed_word = 44,   // of a modal one: the tick from which on a blank is meant for its buttons
+    noticed_word = 44,   // of a modal one: the tick from which on keys are surely meant for its buttons
     warning_word = 48,   // not 0: tells of a problem
-    extra_bytes = 52,
+    letter_word = 52,    // that may be the answer, or the first one of a text
+    extra_bytes = 56,
 };
 inline constexpr uint32_t time_to_notice = 500;   // from when it is shown
 

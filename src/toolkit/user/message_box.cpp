@@ -22,7 +22,6 @@
 #include "toolkit/testing_screen.h"
 #include "toolkit/user.h"
 #include "toolkit/user/box_window.h"
-#include "toolkit/windows/activation.h"
 
 using namespace platform;
 
@@ -113,30 +112,11 @@ int32_t answerOfPerson(std::span<const int32_t> choices) {
 
 std::atomic<int32_t> beeps{0};
 
-template <class Work>
-void withLettersAhead(Work work) {   // up to Enter or Escape, which are answers, and to what waits for another window
-    InputEvent event;
-    for (uint64_t serial = 0; inputAfter(serial, &event); serial = event.serial) {
-        if (event.kind != InputEvent::key || !event.down || event.text.empty()) continue;
-        if (static_cast<uint8_t>(event.text[0]) < ' ' || windows::isTypedInto(event.window, event.time)) return;
-        work(event.serial);
-    }
-}
-
-// Several letters that were typed before a question opens are a text: the y of Meyer isn't Yes. A single one may be the answer of somebody who
-// knows what comes.
-void dropText() {
-    int32_t letters = 0;
-    withLettersAhead([&](uint64_t) { ++letters; });
-    if (letters > 1) withLettersAhead(dropInput);
-}
-
 int32_t answerAtWindow(HWND owner, const char* text, const char* caption, uint32_t style,
                        std::span<const int32_t> choices) {
     if (worksUnseen() || !canShowBoxes()) return 0;
     BoxButton row[std::size(buttons[0])];
     for (size_t i = 0; i < choices.size(); ++i) row[i] = {choices[i], labels[choices[i]]};
-    dropText();
     MessageBeep(style);   // who types without looking goes on in it
     const int32_t answer =
         showBox(owner, text, caption, style, std::span(row, choices.size()), answerOfClosing(choices));
