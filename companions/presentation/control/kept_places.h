@@ -1,7 +1,7 @@
 // Somebody stays in his row, which is the one with the same key, whatever scripts do to the rows of the list, and so does what he is typing there or
 // ItemChanged asks about. The view notes where he was before the row goes, and he is there again when the list follows its rows; after Retrieve and
-// SetFullState at once. No filter takes the row in which he types. Scripts hear of another row only: they would read once more what stands beside the
-// list, where he may be typing, too, or this list for ever.
+// SetFullState at once. No filter takes the row in which he types. Scripts hear of the same row once for each thing that he does, and not after those
+// of a timer or a server: they would read once more what stands beside the list, where he may be typing, too, or this list for ever.
 //
 // Who has called the script counts where the row isn't there any more. One of a timer or a server comes while he types, looks at the row, or
 // answers a question about it. So the row in which he works comes back when the database doesn't have it, because it is new or a colleague has

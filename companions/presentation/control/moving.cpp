@@ -17,6 +17,7 @@
 #include "objmgr/session/session.h"
 #include "rows/entering.h"
 #include "toolkit/controls.h"
+#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/sheets.h"
 #include "toolkit/user.h"
@@ -202,6 +203,7 @@ static bool tellRow(Presentation& presentation) {
     const Place place = presentation.rows->placeOf(view.row());
     if (place == view.toldRow || (place == no_place && view.kept)) return false;   // or the row may come again
     view.toldRow = place;
+    view.toldAfter = platform::lastInput();
     const std::shared_ptr<KeptRow> told = std::exchange(view.told, nullptr);
     if (told && place != no_place && findAgain(presentation, *told) == place) return false;
     if (place != no_place) notify(presentation, Event::row_changed, {view.row()});

@@ -60,7 +60,8 @@ public:
     bool isAccepting = false;     // it is being taken over just now
     bool isRefused() const { return typed && typed->isRefused; }
     Place toldRow = no_place;        // the current one, as scripts know it
-    std::shared_ptr<KeptRow> told;   // leads to it when it has gone, and perhaps comes again
+    uint64_t toldAfter = 0;          // `platform::lastInput`
+    std::shared_ptr<KeptRow> told;   // leads to it while it has gone, and nobody wants to hear of it again
     int32_t left = 0, top = 0;       // pixels of the rows to the left of the window, and above it
     HWND window = 0;                 // it is painted anew after each change
     uint32_t style = 0;              // with which it was made

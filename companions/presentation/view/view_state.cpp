@@ -6,6 +6,7 @@
 #include "control/kept_places.h"
 #include "control/screen.h"
 #include "platform/within_memory.h"
+#include "toolkit/held_keys.h"
 #include "toolkit/window.h"
 #include "view/view.h"
 
@@ -82,7 +83,10 @@ void View::loseRow(Place place, bool areReset) {   // where it was, and can stil
     const bool isKept = platform::isUnprompted() || (areReset && (choice != Choice::open || hasKeys(presentation_)));
     if (window && place != no_place)
         withinMemory(false, [&] {
-            if (place == toldRow) told = std::make_shared<KeptRow>(keepRow(presentation_, place, false, false));
+            if (place == toldRow) {
+                const bool isEnough = platform::isUnprompted() || toldAfter == platform::lastInput();
+                told = isEnough ? std::make_shared<KeptRow>(keepRow(presentation_, place, false, false)) : nullptr;
+            }
             if (isKept) keepPlace(presentation_, place, areReset);
             return true;
         });

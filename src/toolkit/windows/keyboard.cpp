@@ -174,6 +174,9 @@ bool platform::isKeyHeld() {
     return thread_state.keyRepeats;
 }
 
+uint64_t platform::lastInput() {
+    return thread_state.lastInput;
+}
 uint8_t platform::departures() {
     return thread_state.departures;
 }
