@@ -53,7 +53,7 @@ END
 "$kz" run "$folder/words" >"$folder/program" 2>&1 &
 running=$!
 await has_focus Words
-for i in {1..300}; do printf '%s\n' "key --delay 1 b o x Return 9 9 9 Return b o x Return Return w o r d Return k e y s Return"; done | xdotool -
+for i in {1..300}; do printf '%s\n' "key --delay 1 b o x Return Return b o x Return Return w o r d Return k e y s Return"; done | xdotool -
 xdotool key e n d Return
 wait $running
 diff "$folder/program" <(printf 'box box word keys %.0s' {1..300}; echo "end ")

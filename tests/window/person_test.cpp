@@ -58,7 +58,7 @@ TEST(PersonTest, PointerClipboardKeysAndColours) {
 
 // A question opens while somebody is typing: a text is none of its answers, also when it goes on there, but a single letter may be.
 TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
-    for (const auto& [typed, answer] : {std::pair{"nylon", "1"}, {"n", "2"}, {"", "1"}}) {
+    for (const std::string typed : {"nylon", "n", ""}) {
         SCOPED_TRACE(typed);
         Application application(
             {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
@@ -72,17 +72,18 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
             typeText(typed);
             PostMessageA(application.window("main"), WM_TIMER, 1, 0);   // comes first
         }};
-        if (*answer == '1')
-            steps.push_back([] {
-                typeText("an");
-                typeKey(VK_RETURN);
-            });
-        steps.push_back([] { usleep(600'000); });   // he looks
-        if (*answer == '1') steps.push_back([] { typeKey(VK_RETURN); });
+        for (const std::string goesOn : {"an", "7", "n"}) {
+            if (typed != "n")
+                steps.push_back([=] {
+                    typeText(goesOn);
+                    if (goesOn != "n") typeKey(VK_RETURN);
+                });
+            steps.push_back([] { usleep(600'000); });   // he looks
+        }
         steps.push_back([] {});
         steps.push_back([&] {
             EXPECT_EQ(application.text("name"), "");
-            EXPECT_EQ(application.call("main", "Answer"), answer);
+            EXPECT_EQ(application.call("main", "Answer"), "2");
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         });
         application.run(steps);

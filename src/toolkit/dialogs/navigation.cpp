@@ -106,13 +106,16 @@ void moveInGroup(HWND dialog, HWND control, bool previous) {
         SendMessageA(next, BM_CLICK, 0, 0);
 }
 
-// The next control whose label has the letter after "&". A label without keys of its own leads to what follows it.
-bool goToLetter(HWND dialog, HWND control, uint32_t letter) {
-    const std::vector<Stop> stops = controlsOf(dialog);
-    const HWND meant = nextWhere(stops, control, false, [=](const Stop& each) {
+HWND nextWithLetter(HWND dialog, HWND control, uint32_t letter) {   // in its label, after "&"
+    return nextWhere(controlsOf(dialog), control, false, [=](const Stop& each) {
         const intptr_t code = codeOf(each.window);
         return code & (DLGC_STATIC | DLGC_BUTTON) && letterOf(textOf(each.window)) == letter;
     });
+}
+
+// A label without keys of its own leads to what follows it.
+bool goToLetter(HWND dialog, HWND control, uint32_t letter) {
+    const HWND meant = nextWithLetter(dialog, control, letter);
     if (!meant) return false;
     const intptr_t code = codeOf(meant);
     if (code & DLGC_STATIC)
@@ -129,19 +132,21 @@ void answerByLetter(HWND dialog, uint32_t, uint32_t timer, uint32_t) {
     withinMemory(false, [&] { return goToLetter(dialog, GetFocus(), letter); });
 }
 
-// Somebody types without looking, and a message comes. Several letters or digits in a row are a text, with the blanks and Enter between them: the
-// y of Meyer isn't Yes. A single letter may be the answer of somebody who knows what comes, and is one if nothing follows. Enter alone is one at once,
-// and a blank none.
+// Somebody types without looking, and a message comes. Several letters in a row are a text, with the blanks and Enter between them, and so is what no
+// button has: the y of Meyer isn't Yes, and 12 with Enter no OK. A single letter may be the answer of somebody who knows what comes, and is one if
+// nothing follows. Enter alone is one at once, and a blank none.
 bool belongsToText(HWND dialog, const MSG& message) {
     constexpr uint32_t timer = 1;
     const auto noticed = static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word));
-    if (!noticed || !isInputBefore(message.time, noticed)) return false;
     const bool isLetter = message.message == WM_CHAR, hasBegun = GetWindowLongA(dialog, letter_word) != 0;
+    const uint32_t letter = isLetter ? upperCode(static_cast<uint32_t>(message.word)) : 0;
+    if (!noticed) return false;
+    if (!isInputBefore(message.time, noticed) && (!isLetter || nextWithLetter(dialog, message.window, letter)))
+        return false;
     if (!isLetter && !hasBegun) return message.word == VK_SPACE;
     if (isKeyHeld()) return true;
     if (hasBegun) MessageBeep(0);
-    setWord(dialog, letter_word,
-            hasBegun ? ' ' : upperCode(static_cast<uint32_t>(message.word)));   // a blank is no button's
+    setWord(dialog, letter_word, hasBegun ? ' ' : letter);   // a blank is no button's
     setWord(dialog, noticed_word, GetTickCount() + time_to_notice);
     SetTimer(dialog, timer, time_to_notice, answerByLetter);
     return true;
