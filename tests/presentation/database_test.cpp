@@ -356,6 +356,11 @@ TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
                      "other.Retrieve()\n commit using u;\n store.DeleteRow(2)\n other.DeleteRow(2)\n store.Update()\n"
                      "commit using t;\n return String(other.Update()) + String(other.DeletedCount())"),
              "10"},
+            {three + std::string(
+                         "long row\n row = store.InsertRow(0)\n store.SetItem(row, 1, 9)\n store.Update(true, false)\n"
+                         "commit using t;\n store.ResetUpdate()\n Run(u, \"delete from orders where id = 9\")\n"
+                         "commit using u;\n store.DeleteRow(row)\n return store.Update()"),
+             "1"},
             // What was changed in a row before it is deleted is compared.
             {three + std::string("other.Retrieve()\n commit using u;\n store.SetItem(2, 3, 7.25)\n store.Update()\n"
                                  "commit using t;\n other.SetItem(2, 3, 8.5)\n other.DeleteRow(2)\n"

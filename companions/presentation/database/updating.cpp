@@ -385,9 +385,11 @@ bool UpdateWork::isSavedAlready(const Row& row, const std::string& use) {
     return true;
 }
 
-// What is deleted here may have been deleted by somebody else. A key that the database has perhaps written in a way of its own tells nothing.
+// What is deleted here may have been deleted by somebody else. A key that the database has perhaps written in a way of its own tells nothing, but
+// a whole number is the same everywhere.
 bool UpdateWork::isGoneAlready(const Row& row) {
     const auto canBeFound = [&](const Part& part) {
+        if (part.type == Type::whole) return !part.key || !rows_->retrievedItem(row.place, part.column).isNull;
         return !part.key || (part.type != Type::real && rows_->originOf(row.place, part.column) == Origin::read);
     };
     if (row.kind != Kind::erase || !hasKey_ || !std::ranges::all_of(description_.columnParts(), canBeFound))
