@@ -114,10 +114,8 @@ std::string shownDate(obThis* session, OB_DATA_NODE* cell, const char* format) {
     if (!cell->isNull()) value = *static_cast<SH_TIME*>(ot_get_valptr(session, cell));
     if (value.year == 0 && value.month == 0 && value.day == 0) value.day = 1;
     if (!isTimeOfDay(value)) clearTimeOfDay(value);
-    // Scripts read it again: 3/7/38 would be a day of 2038.
-    const int32_t year = value.year + 1900;
-    const bool needsLongYear = !format && dates::yearOfTwoDigits(year % 100) != year;
-    const auto compile = needsLongYear ? shformatCmplFullDateMask : shformatCmplDateTimeMask;
+    const bool isLong = !format && dates::needsFourDigits(value);   // scripts read it again
+    const auto compile = isLong ? shformatCmplFullDateMask : shformatCmplDateTimeMask;
     return formatted(
         compile, format ? format : usualDateMask(cell->type), [&](char* out, uint32_t limit, const char* compiled) {
             shformatDateTime(out, limit, compiled, &value, cell->isNull() ? format_null_section : format_by_value);

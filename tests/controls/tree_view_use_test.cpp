@@ -156,7 +156,7 @@ TEST_F(Trees, GoWhereKeysLead) {
     press({VK_DOWN, VK_RETURN});
     EXPECT_EQ(take(), "focus key40 return key13");
     fill({"0", " a", " b", "1", "2", "3", "4", "5", "6", "7"});
-    select("0");
+    EXPECT_EQ(after({VK_DOWN}), "0");   // none was selected
     take();
     EXPECT_EQ(after({VK_RIGHT}), "0");
     EXPECT_EQ(take(), "expanding2:0 expanded2:0 key39");

@@ -76,6 +76,7 @@ HTREEITEM TreeView::targetOf(int32_t key) {
     const TreeItem* item = selected_;
     const HTREEITEM handle = handleOf(item);
     if (key == VK_RETURN) notify(NM_RETURN);
+    if (!item && key >= VK_PRIOR && key <= VK_DOWN) return handleOf(items_.firstRoot());   // it was filled anew
     if (!item || itemOf(handle) != item) return 0;
     switch (key) {
     case VK_BACK: return handleOf(items_.parentOf(item));

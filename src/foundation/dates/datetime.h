@@ -20,6 +20,10 @@ constexpr int32_t daysInMonth(int32_t year, int32_t month) {
 constexpr int32_t yearOfTwoDigits(int32_t digits) {
     return digits + (digits < 50 ? 2000 : 1900);
 }
+constexpr bool needsFourDigits(const SH_TIME& date) {   // 3/7/38 would be a day of 2038
+    const int32_t year = date.year + 1900;
+    return year > 0 && yearOfTwoDigits(year % 100) != year;
+}
 
 // In which a text has its month, day and year. A first number of four digits is a year in any case.
 enum class DateOrder : int32_t { of_settings = -1, month_first, day_first, year_first };
