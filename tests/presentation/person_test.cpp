@@ -1046,6 +1046,28 @@ TEST(PersonAtARowscape, SelectsTheRowToWhichTheScriptOfAClickHasLed) {
     }
 }
 
+// What hears of the press first reads the list again, where a colleague has added a row above.
+TEST(PersonAtARowscape, ReachesTheRowThatWasPressedThoughAllAreReadMeanwhile) {
+    const std::string reads = "\n insert into orders values (1, 'new');\n list.Retrieve()\nend event\n";
+    for (const std::string event :
+         {"event list.RowChanging ()", "event list.Clicked ()", "event list.ItemChanged ()"}) {
+        SCOPED_TRACE(event);
+        Application application(ordersWith(event + reads +
+                                               "public function string Current ()\n"
+                                               " return list.GetItemString(list.GetRow(), 2)\nend function\n",
+                                           "1"));
+        application.run({[&] {
+            if (event.find("Item") != event.npos) type("Zoe");
+            POINT place{130, 55};
+            ClientToScreen(application.window("list"), &place);
+            click(place);
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Current"), "Bert");
+            close(application);
+        }});
+    }
+}
+
 // A script that asks which part was meant gets an answer wherever the mouse is.
 TEST(PersonAtARowscape, MayMissAllParts) {
     Application application(

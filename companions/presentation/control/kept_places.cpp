@@ -8,6 +8,7 @@
 #include "conversion.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
+#include "platform/within_memory.h"
 #include "rows/entering.h"
 #include "rows/items.h"
 #include "toolkit/input.h"
@@ -198,6 +199,23 @@ Place findAgain(const Presentation& presentation, const KeptRow& kept, bool were
     if (place == no_place) return wereRetrieved ? bringBack(kept, *presentation.rows) : place;
     keepShown(*presentation.rows, place, kept.row);
     return place;
+}
+
+AskedRow::AskedRow(const Presentation& presentation, Place& place)
+    : presentation_(presentation), rows_(presentation.rows), place_(place) {
+    rows_->watch(this);
+}
+
+void AskedRow::rowsChanged(const RowsChange& change) {
+    withinMemory(false, [&] {
+        if (change.kind == RowsChange::resetting && !wereReset && place_ != no_place)
+            kept = keepRow(presentation_, place_, false);
+        if (change.kind == RowsChange::retrieved && kept) place_ = findAgain(presentation_, *kept);
+        return true;
+    });
+    if (change.kind != RowsChange::reset) return;
+    wereReset = true;
+    place_ = no_place;
 }
 
 void standOver(Presentation& presentation, const KeptRow& kept, Place place, uint32_t column,

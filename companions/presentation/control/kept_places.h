@@ -34,6 +34,23 @@ struct KeptRow {
 };
 KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld, bool areReset = true);   // before it goes
 Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved = true);   // where it is now
+
+// That somebody has pressed, or a script is asked about, while scripts may read all rows again: `place` follows it, and is `no_place` when it has gone.
+class AskedRow final : public Watcher {
+public:
+    AskedRow(const Presentation& presentation, Place& place);
+    ~AskedRow() { rows_->forget(this); }
+    AskedRow& operator=(AskedRow&&) = delete;
+    void rowsChanged(const RowsChange& change) override;
+    bool wereReset = false;
+    std::optional<KeptRow> kept;   // since then
+
+private:
+    const Presentation& presentation_;
+    const std::shared_ptr<Rows> rows_;
+    Place& place_;
+};
+
 // What is typed there stands over the item that was seen: Update is to notice that somebody else has changed it. But a script that is asked
 // about the new value may have saved just that.
 void standOver(Presentation& presentation, const KeptRow& kept, Place place, uint32_t column, const View::Typed& typed);

@@ -14,6 +14,7 @@
 
 #include "control/documents.h"
 #include "control/field.h"
+#include "control/kept_places.h"
 #include "control/screen.h"
 #include "rows/ordering.h"
 #include "text/attributes.h"
@@ -314,7 +315,7 @@ void pressRow(Presentation& presentation, Target& target) {
     if (isInField && !isDragged()) pressField(presentation, target);
 }
 
-void pressOn(Presentation& presentation, Target target) {
+void pressOn(Presentation& presentation, Target& target) {
     if (!tellPress(presentation, target)) return;
     const Hit& hit = target.hit;
     if (hit.isHeading) return holdHeading(presentation, target);
@@ -334,6 +335,7 @@ void pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint32_t
     Target target = firstPress;
     target.message = message;
     target.keys = keys;
+    const AskedRow asked(presentation, target.row);
     if (isDouble) endClick();
     if (!hasKeys(presentation) && !platform::takeFocus(presentation.window)) return;
     if (!findAgain(presentation, target)) return;
@@ -361,6 +363,7 @@ int32_t pressInControl(Presentation& presentation, uintptr_t keys, POINT point, 
 // or for all that are selected when it is one of them. Nobody hears of it when he stays elsewhere, such as in a field with a wrong value.
 int32_t pressRight(Presentation& presentation, POINT point) {
     Target target = targetAt(presentation, point);
+    const AskedRow asked(presentation, target.row);
     if (!hasKeys(presentation) && !platform::takeFocus(presentation.window)) return stop;
     if (leadsElsewhere(presentation, target.hit) && acceptText(presentation) < 0) return stop;
     if (!findAgain(presentation, target)) return stop;
@@ -378,6 +381,7 @@ int32_t pressRight(Presentation& presentation, POINT point) {
 void clickAboveLine(Presentation& presentation, Target target) {
     const HWND window = presentation.window;
     POINT point = target.point;
+    const AskedRow asked(presentation, target.row);
     if (findAgain(presentation, target)) pressOn(presentation, target);
     const HWND holding = GetCapture();   // the button is up already
     if (!window || !holding || (holding != window && !IsChild(window, holding))) return;
@@ -458,7 +462,8 @@ void sortBy(Presentation& presentation, const Part& part) {
 bool press(Presentation& presentation, const Part& button, uint32_t row) {
     const Held held = presentation.shared_from_this();
     const std::string name = button.name, action = button.action;
-    const Place place = presentation.rows->placeOf(row);
+    Place place = presentation.rows->placeOf(row);
+    const AskedRow asked(presentation, place);
     const auto isGone = [&] { return row && !(row = presentation.rows->rowOf(place)); };   // else it may have moved
     if (!finishText(presentation) || isGone()) return false;
     if (notify(presentation, Event::button_clicking, {row, EventArgument::ofPart(name)}) != go_on || isGone())

@@ -234,7 +234,8 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint
         if (view.window && IsWindowVisible(view.window)) tellNewRow(presentation);
         return 1;
     }
-    const Place place = presentation.rows->placeOf(row);
+    Place place = presentation.rows->placeOf(row);
+    const AskedRow asked(presentation, place);
     if (!leaveField(presentation)) return -1;
     if (notify(presentation, Event::row_changing, {view.row(), row}) == stop) return -1;
     row = presentation.rows->rowOf(place);   // it may have moved, or gone
