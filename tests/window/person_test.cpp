@@ -76,7 +76,7 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
             if (typed != "n")
                 steps.push_back([=] {
                     typeText(goesOn);
-                    if (goesOn != "n") typeKey(VK_RETURN);
+                    if (goesOn != "n") typeKey(VK_RETURN);   // a second one would be an answer
                 });
             steps.push_back([] { usleep(600'000); });   // he looks
         }

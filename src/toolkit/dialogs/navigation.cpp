@@ -129,12 +129,12 @@ void answerByLetter(HWND dialog, uint32_t, uint32_t timer, uint32_t) {
     KillTimer(dialog, timer);
     const auto letter = static_cast<uint32_t>(GetWindowLongA(dialog, letter_word));
     setWord(dialog, letter_word, 0);
-    withinMemory(false, [&] { return goToLetter(dialog, GetFocus(), letter); });
+    if (letter) withinMemory(false, [&] { return goToLetter(dialog, GetFocus(), letter); });
 }
 
 // Somebody types without looking, and a message comes. Several letters in a row are a text, with the blanks and Enter between them, and so is what no
 // button has: the y of Meyer isn't Yes, and 12 with Enter no OK. A single letter may be the answer of somebody who knows what comes, and is one if
-// nothing follows. Enter alone is one at once, and a blank none.
+// nothing follows. Enter alone is one at once, also the second one behind a text, and a blank none.
 bool belongsToText(HWND dialog, const MSG& message) {
     constexpr uint32_t timer = 1;
     const auto noticed = static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word));
@@ -146,7 +146,8 @@ bool belongsToText(HWND dialog, const MSG& message) {
     if (!isLetter && !hasBegun) return message.word == VK_SPACE;
     if (isKeyHeld()) return true;
     if (hasBegun) MessageBeep(0);
-    setWord(dialog, letter_word, hasBegun ? ' ' : letter);   // a blank is no button's
+    const bool isEnd = !isLetter && message.word == VK_RETURN;
+    setWord(dialog, letter_word, isEnd ? 0 : hasBegun ? ' ' : letter);   // a blank is no button's
     setWord(dialog, noticed_word, GetTickCount() + time_to_notice);
     SetTimer(dialog, timer, time_to_notice, answerByLetter);
     return true;
