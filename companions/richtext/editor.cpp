@@ -1,6 +1,7 @@
 #include "editor.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/text.h"
 #include "toolkit/screen.h"
@@ -17,8 +18,7 @@ void Editor::open(Document document) {
     selection_ = {};
     carets_.clear();
     typingFormat_.reset();
-    done_.clear();
-    undone_.clear();
+    done_ = undone_ = {};
     isTyping_ = false;
     areLinesKnown_ = false;
     setModified(false);
@@ -30,8 +30,8 @@ void Editor::settingsChanged() {
     layouter_.rules.showsNames = settings.showsFieldNames;
     layouter_.rules.marksFields = settings.showsFields;
     if (!(layouter_.rules == before)) areLinesKnown_ = false;
-    while (done_.size() > undoLimit()) done_.pop_front();
-    if (!undoLimit()) undone_.clear();
+    done_.keepLast(undoLimit());
+    if (!undoLimit()) undone_ = {};
     if (watcher) watcher->settingsChanged();
 }
 
@@ -116,6 +116,21 @@ size_t Editor::undoLimit() const {
     return settings.undoDepth < 0 ? 0 : settings.undoDepth ? static_cast<size_t>(settings.undoDepth) : usual;
 }
 
+void Editor::Steps::keepLast(size_t count) {
+    for (; all.size() > count; all.pop_front())
+        if (resting) --resting;
+}
+
+Editor::RestingHistory::RestingHistory(Editor& editor)
+    : editor_(editor),
+      done_(std::exchange(editor.done_.resting, editor.done_.all.size())),
+      undone_(std::exchange(editor.undone_.resting, editor.undone_.all.size())) {}
+
+Editor::RestingHistory::~RestingHistory() {   // some may have been forgotten meanwhile
+    editor_.done_.resting = std::min(editor_.done_.resting, done_);
+    editor_.undone_.resting = std::min(editor_.undone_.resting, undone_);
+}
+
 void Editor::textChanged(Band band, size_t first, size_t before, size_t after) {
     if (band == band_ && areLinesKnown_) lines_.change(story(), first, before, after);
 }
@@ -142,24 +157,24 @@ void Editor::edited() {
 }
 
 void Editor::remember(Change change, bool isTyped) {
-    undone_.clear();
-    const bool continues = isTyped && isTyping_ && !done_.empty();
+    undone_ = {};
+    const bool continues = isTyped && isTyping_ && canUndo();
     isTyping_ = isTyped;
     if (continues) {
-        Change& last = done_.back().changes.back();
+        Change& last = done_.all.back().changes.back();
         if (last.before.size() && last.now.to == change.now.from && change.before.size() == 1 &&
             change.before[0].text.empty())
             last.now.to = change.now.to;   // typed behind it
         else
-            done_.back().changes.push_back(std::move(change));
+            done_.all.back().changes.push_back(std::move(change));
         return;
     }
-    Step& step = done_.emplace_back();
+    Step& step = done_.all.emplace_back();
     step.changes.push_back(std::move(change));
     step.band = band_;
     step.selection = selection_;
     step.isTyped = isTyped;
-    while (done_.size() > undoLimit()) done_.pop_front();
+    done_.keepLast(undoLimit());
 }
 
 void Editor::change(const Range& range, Fragment with, bool isTyped) {
@@ -181,16 +196,16 @@ void Editor::changeLooks(size_t first, std::vector<Look> looks) {
 }
 
 bool Editor::goBack(Steps& from, Steps& to) {
-    if (from.empty()) return false;
-    Step step = std::move(from.back());
-    from.pop_back();
+    if (!from.canGoBack()) return false;
+    Step step = std::move(from.all.back());
+    from.all.pop_back();
     edit(step.band);
     const Selection now = selection_;
     for (auto each = step.changes.rbegin(); each != step.changes.rend(); ++each) apply(*each);
     std::reverse(step.changes.begin(), step.changes.end());
     selection_ = {story().within(step.selection.anchor), story().within(step.selection.caret)};
     step.selection = now;
-    to.push_back(std::move(step));
+    to.all.push_back(std::move(step));
     isTyping_ = false;
     typingFormat_.reset();
     edited();
@@ -241,10 +256,10 @@ void Editor::replaceAll(const Document& document) {
         const Story& with = document[band];
         Change made{band, {{}, document_[band].end()}, with.copy({{}, with.end()}), {}};
         apply(made);
-        if (band == Band::header || done_.empty())
+        if (band == Band::header || !canUndo())
             remember(std::move(made), false);
         else
-            done_.back().changes.push_back(std::move(made));   // all of it is taken back at once
+            done_.all.back().changes.push_back(std::move(made));   // all of it is taken back at once
     }
     selection_ = {story().end(), story().end()};
     typingFormat_.reset();
@@ -336,6 +351,13 @@ std::optional<std::string> Editor::fieldData(std::string_view name) const {
     return std::nullopt;
 }
 
+SharedRows::Items Editor::allFieldData() const {
+    SharedRows::Items data;
+    for (const Band band : {Band::body, Band::header, Band::footer})
+        for (const FieldPlace& each : fields(band)) data.emplace(each.field->name, each.field->data);
+    return data;
+}
+
 size_t Editor::fill(std::string_view name, std::string_view data, bool isTyped) {
     size_t count = 0;
     bool isChanged = false;
@@ -376,8 +398,8 @@ void Editor::fillHistory(std::string_view name, std::string_view data) {
         }
     };
     for (Steps* steps : {&done_, &undone_})
-        for (Step& step : *steps)
-            for (Change& change : step.changes) {
+        for (size_t i = steps->resting; i < steps->all.size(); ++i)
+            for (Change& change : steps->all[i].changes) {
                 for (Paragraph& paragraph : change.before) fillRuns(paragraph.runs);
                 for (Look& look : change.looks) fillRuns(look.runs);
             }

@@ -120,7 +120,7 @@ public:
         const std::function<void(CharFormat&)>& change);   // without a selection it counts for what is typed next
     void formatParagraphs(const std::function<void(ParagraphFormat&)>& change);
 
-    bool canUndo() const { return !done_.empty(); }
+    bool canUndo() const { return done_.canGoBack(); }
     bool undo() { return goBack(done_, undone_); }
     bool redo() { return goBack(undone_, done_); }
 
@@ -139,9 +139,22 @@ public:
     std::optional<std::string> fieldData(std::string_view name) const;   // of the first one in all stories
     // In all stories; how many there are. It isn't a person's change, and nothing that can be undone: what undoing brings back has it, too.
     size_t setFieldData(std::string_view name, std::string_view data) { return fill(name, data, false); }
+    SharedRows::Items allFieldData() const;
     void beginRow();   // another one is to fill them
     // Into the selected one: in place of its data at first, then behind what was typed.
     void typeIntoField(std::string_view text, bool deletesLast);
+
+    // While it lives, what could be undone or redone before stays as it is: fields are filled for paper, or in a text that has just come.
+    class RestingHistory {
+    public:
+        explicit RestingHistory(Editor& editor);
+        ~RestingHistory();
+        RestingHistory& operator=(RestingHistory&&) = delete;
+
+    private:
+        Editor& editor_;
+        size_t done_, undone_;
+    };
 
     SharedRows rows;
     EditorWatcher* watcher = nullptr;
@@ -160,7 +173,12 @@ private:
         Selection selection;
         bool isTyped = false;
     };
-    using Steps = std::deque<Step>;
+    struct Steps {   // the last one is the next that is undone, or redone
+        std::deque<Step> all;
+        size_t resting = 0;   // how many of the first ones stay as they are (RestingHistory)
+        bool canGoBack() const { return all.size() > resting; }
+        void keepLast(size_t count);
+    };
 
     size_t fill(std::string_view name, std::string_view data, bool isTyped);
     void fillHistory(std::string_view name, std::string_view data);

@@ -4,6 +4,7 @@
 The model here knows the text with its fields, what they show, and the selection. What was undone must be the letter as it was at an earlier
 step, with all its formats, and what was redone the later one. Of what goes wrong the fewest steps are shown. letter/ is the application."""
 
+import os
 import pathlib
 import random
 import re
@@ -13,7 +14,7 @@ from clerk import Desk, Gone, fewest, key, run
 
 HERE = pathlib.Path(__file__).resolve().parent
 FIELDS = ['name', 'price', 'note']   # the last one is no column
-COMMANDS = 'Big Indent FieldName FieldPrice FieldNote NextRow PriorRow Rename Reread Keep Load Export Replace Header Body Insert'.split()
+COMMANDS = 'Big Indent FieldName FieldPrice FieldNote NextRow PriorRow Rename Reread Keep Load Export Replace Header Body Insert Print Locate'.split()
 LEFT, RIGHT, HOME, END, BACK, ENTER, DELETE, SHIFT, CONTROL = 37, 39, 36, 35, 8, 13, 46, 16, 17
 
 
@@ -25,6 +26,11 @@ def chosen(dice):
     if what < .73: return key(dice.choice(['Left', 'Right', 'Home', 'End']), *shift, *['Control'] * (dice.random() < .3))
     if what < .86: return key(dice.choice('ACCCXXVVVVZZZZZZYYY'), 'Control')
     return 'call ' + dice.choice(COMMANDS)
+
+
+def corrected(dice):
+    """A field, with something else in the middle of it."""
+    return ['call Locate', 'type X', 'call ' + dice.choice(['Print', *COMMANDS]), *[key('Z', 'Control')] * dice.randint(0, 3)]
 
 
 class Letter:
@@ -46,9 +52,15 @@ class Letter:
         self.seenBand, self.seen, self.selected = int(answer[0]), answer[1], (int(answer[2]), int(answer[3]))
         self.seenData = answer[4:]
         self.rich = re.sub(r'\{\\fldrslt [^}]*\}', '', (self.folder / 'now.rtf').read_text())
+        self.letter = [self.rich, self.seenData]
 
-    def moment(self, isTyped): return self.rich, [list(text) for text in self.texts], isTyped
+    def moment(self, isTyped): return self.letter, [list(text) for text in self.texts], isTyped
     def shown(self, items, data=None): return ''.join('\r\n' if one == '\n' else (data or self.data).get(one, one) for one in items)
+
+    def refill(self, name):
+        """What is undone and redone has the new row's data, too."""
+        for (_, data), *_ in self.done + self.undone:
+            if data[FIELDS.index(name)] != '-': data[FIELDS.index(name)] = self.data[name]
 
     # ---- the text
 
@@ -66,7 +78,7 @@ class Letter:
     def put(self, items, data={}):
         """In place of the selection. New fields show what others do, or their row, or what they have brought."""
         start, end = self.range
-        before = self.data if len(items) == 1 and items[0] in self.text[start:end] else {}
+        before = self.data if not data and len(items) == 1 and items[0] in self.text[start:end] else {}
         del self.text[start:end]
         for place, name in enumerate(FIELDS):
             if not any(name in text for text in self.texts):
@@ -128,7 +140,7 @@ class Letter:
         elif which == ord('V'):
             if field: self.fill(field, self.shown(*self.copied).replace('\v', '\r\n'))
             else: self.put(*self.copied)
-        return which in (ENTER, BACK)
+        return which in (ENTER, BACK) or which == ord('V') and field
 
     def command(self, name):
         if name.startswith('Field'): self.put([name[5:].lower()])
@@ -136,6 +148,9 @@ class Letter:
             self.carets[self.band] = self.caret
             self.band = int(name == 'Header')
             self.select(self.carets[self.band], self.carets[self.band])
+        if name == 'Locate':
+            place = next((at for at, one in enumerate(self.text) if one in FIELDS), None)
+            if place is not None: self.select(place, place + 1)
         if name == 'Insert': self.put(['i', 'n', '\n', 's'])
         if name == 'Keep': self.kept = [list(text) for text in self.texts], self.data['note']
         if name == 'Rename': self.rows[0][0] += 'a'
@@ -155,7 +170,10 @@ class Letter:
         if self.row != before:
             self.data.update(zip(FIELDS, self.rows[self.row]))
             self.isInField = False
-        elif name == 'Rename' and self.row == 0: self.data['name'] = self.rows[0][0]
+            for field in FIELDS[:2]: self.refill(field)
+        elif name == 'Rename' and self.row == 0:
+            self.data['name'] = self.rows[0][0]
+            self.refill('name')
 
     def step(self, command):
         """What is wrong then, or None."""
@@ -167,6 +185,8 @@ class Letter:
             else: self.put([rest])
         elif word == 'key':
             which, *held = map(int, rest.split())
+            hasLines = any('\n' in self.data[one] for one in self.text if one in FIELDS)   # which only the layout knows
+            if which in (HOME, END) and CONTROL not in held and hasLines: return None
             isTyped = self.press(which, SHIFT in held, CONTROL in held)
         else:
             typedOver = any(self.data[name] != item for name, item in zip(FIELDS, self.rows[self.row]))
@@ -177,7 +197,7 @@ class Letter:
             if answer not in ('1', 'true'): return answer
             if self.caret is None: self.goToEnd()
         if word != 'call': self.desk.do(command, 'serve')
-        before = self.rich
+        before = self.letter
         self.look()
         if command == key('Z', 'Control'): return self.back(self.done, self.undone, before)
         if command == key('Y', 'Control'): return self.back(self.undone, self.done, before)
@@ -188,17 +208,20 @@ class Letter:
         if (self.seenBand, self.seen) != (self.band, wanted): return f'the text is {self.seen!r}, not {wanted!r}'
         if self.selected != place: return f'selected is {self.selected}, not {place}'
         if rest == 'Export': self.done, self.undone = [self.moment(False)], []
-        elif self.rich != before: self.done, self.undone = self.done + [self.moment(isTyped)], []
+        elif self.letter != self.done[-1][0]: self.done, self.undone = self.done + [self.moment(isTyped)], []
 
     def back(self, source, target, before):
         """The letter is as it was at the end of `done`, after one step or all that was typed at once. Some steps have changed nothing."""
-        if self.rich != before:
-            while True:
-                if not source: return 'the letter is as it never was: ' + self.rich
-                step = source.pop()
-                target.append(step)
-                if self.done and self.done[-1][0] == self.rich: break
-                if not step[2] and source is self.done: return 'more was taken back than the last step: ' + self.rich
+        if self.letter != before:
+            here = [0]   # how many may have been taken back before without a change
+            for count in range(1, len(source) + (source is self.undone)):
+                isStep = any(count == first + 1 or all(isTyped for *_, isTyped in source[-count:len(source) - first]) for first in here)
+                letter = source[-count - (source is self.done)][0]
+                if isStep and letter == self.letter: break
+                if isStep and letter == before: here.append(count)
+            else:
+                return f'the letter is not as it was before or after a step: {self.letter}'
+            for _ in range(count): target.append(source.pop())
         self.band, self.texts = self.seenBand, [list(text) for text in self.done[-1][1]]
         self.data = {name: self.data[name] if data == '-' else data for name, data in zip(FIELDS, self.seenData)}
         if self.seen != self.shown(self.text): return f'the text is {self.seen!r} again, not {self.shown(self.text)!r}'
@@ -212,7 +235,7 @@ class Letter:
 
 def fault(program, seed, count):
     dice = random.Random(seed)
-    steps = [chosen(dice) for _ in range(count)]
+    steps = [step for _ in range(count) for step in (corrected(dice) if dice.random() < .05 else [chosen(dice)])]
     with tempfile.TemporaryDirectory() as name:
         files = pathlib.Path(name) / 'files'
         files.mkdir()
@@ -221,6 +244,7 @@ def fault(program, seed, count):
         class Application:
             files = {path.name: path.read_text().replace('FOLDER', str(files)) for path in (HERE / 'letter').iterdir()}
 
+        os.environ['HOME'] = name   # where printed letters go
         desk = Desk(program, Application, files.parent)
 
         def played(steps):

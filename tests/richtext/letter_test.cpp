@@ -387,6 +387,27 @@ TEST(LetterTest, WhatIsTypedIntoAFieldStaysWithItsRow) {
     EXPECT_EQ(printedIn(folder.path()), "!Anna Ott in Bern\n\n\f!Bert in Bern\n\n\f");
 }
 
+// Whoever prints, saves or reads a letter, or looks at another text in its place, leaves what can be taken back there as it is.
+TEST(LetterTest, WhatWasTypedOverInAFieldComesBack) {
+    const TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    const std::string type =
+                          "list.Reset()\n list.ImportString(\"Anna~nBert\")\n letter.ShareData(list)\n "
+                          "letter.SelectTextAll()\n letter.InputFieldInsert(\"name\")\n "
+                          "letter.InputFieldLocate(FieldFirst)\n Clipboard(\"Ann\")\n letter.Paste()\n ",
+                      back = "\n told.Text = letter.GetText()\n letter.Undo()\n return told.Text + letter.GetText()";
+    expectLetter(
+        {{"list.Create(\"column(name=name)\")\n " + type + "letter.Print()" + back, "AnnAnna"},
+         {type + "letter.SaveDocument(\"" + folder.path() + "/a.rtf\")" + back, "AnnAnna"},
+         {type + "letter.ShareData(list)\n letter.Print()" + back, "AnnAnna"},
+         {type + "letter.SelectTextAll()\n letter.PasteRTF(letter.CopyRTF(FALSE))\n letter.Undo()" + back, "AnnAnna"},
+         // What a script has taken out for a page comes back with the reader's data.
+         {type + "told.Tag = \"clear\"\n letter.Print()\n letter.Undo()" + back, "AnnAnna"}},
+        "end type\ntype list from Rowscape within main\n", {},
+        "event letter.PrintHeader ()\n if told.Tag = \"clear\" and currentrow = 2 then\n  "
+        "letter.SelectTextAll()\n  letter.Clear()\n end if\nend event\n");
+}
+
 // Who types there goes on in the same letter, whatever a timer does to its row, and finds it there after printing the others.
 TEST(LetterTest, WhatIsTypedIntoAFieldBecomesNobodyElses) {
     const TemporaryFolder folder;

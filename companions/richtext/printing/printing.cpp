@@ -83,24 +83,25 @@ private:
 template <class Work>
 bool forEachLetter(Editor& editor, Work work) {
     followRow(editor);
-    const int32_t shown = editor.rows.row, rows = sharedRowCount(editor);
-    const auto own = ownData(editor);
-    const auto giveOwn = [&] {
-        for (const auto& [name, data] : own)
-            if (editor.fieldData(name) != data) editor.setFieldData(name, data);
+    const SharedRows::Items data = editor.allFieldData();
+    const auto giveAllBut = [&](const SharedRows::Items& items) {
+        for (const auto& each : data)
+            if (const auto item = items.find(each.first); item == items.end() || *item != each)
+                editor.setFieldData(each.first, each.second);
     };
     bool isWhole = true;
-    if (rows <= 0) {
-        isWhole = work(0);
-    } else {
+    {
         const KeptRows kept(editor);
+        const int32_t rows = sharedRowCount(editor);
+        if (rows <= 0) isWhole = work(0);
         for (int32_t row = 1; row <= rows && isWhole; ++row) {
             showRow(editor, row);
-            if (row == shown) giveOwn();
+            if (row == kept.shown) giveAllBut(kept.items);
             isWhole = work(row);
         }
+        giveAllBut({});
     }
-    if (showRowAgain(editor)) giveOwn();   // a timer may have read the rows again
+    showRowAgain(editor);   // a timer may have read the rows again
     return isWhole;
 }
 

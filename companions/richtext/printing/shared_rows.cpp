@@ -118,7 +118,8 @@ int32_t sharedRowCount(const Editor& editor) {
     return editor.rows.source && engine.isThere() ? engine.rowCount(editor.rows.source) : -1;
 }
 
-KeptRows::KeptRows(Editor& editor) : editor_(editor), row_(editor.rows.row) {
+KeptRows::KeptRows(Editor& editor)
+    : shown(editor.rows.row), items(editor.rows.items), editor_(editor), history_(editor) {
     const Engine engine;
     std::vector<SharedRows::Items> all(static_cast<size_t>(std::max(sharedRowCount(editor), 0)));
     const std::set<std::string> names = fieldNames(editor);
@@ -131,8 +132,8 @@ KeptRows::KeptRows(Editor& editor) : editor_(editor), row_(editor.rows.row) {
 
 KeptRows::~KeptRows() {
     editor_.rows.kept = std::move(before_);
-    editor_.rows.row = row_;
-    editor_.rows.isFilled = false;
+    editor_.rows.row = shown;
+    editor_.rows.items = items;
 }
 
 int32_t rowAfter(const Editor& editor, int32_t steps) {
@@ -187,19 +188,9 @@ void insertWithRow(Editor& editor, Fragment text) {
 
 void replaceAllWithRow(Editor& editor, const Document& document) {
     editor.replaceAll(document);
+    const Editor::RestingHistory history(editor);
     for (const std::string& name : fieldNames(document)) editor.rows.items.erase(name);
     showRowAgain(editor);
-}
-
-std::map<std::string, std::string> ownData(const Editor& editor) {
-    std::map<std::string, std::string> own;
-    for (const std::string& name : fieldNames(editor.document())) {
-        const auto item = editor.rows.items.find(name);
-        const auto data = editor.fieldData(name);
-        const bool isOfRow = editor.rows.row >= 0 && item != editor.rows.items.end();
-        if (data && !(isOfRow && *data == item->second)) own.emplace(name, *data);
-    }
-    return own;
 }
 
 void followRow(Editor& editor) {

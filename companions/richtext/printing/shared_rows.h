@@ -13,17 +13,20 @@ bool makeLetterOf(uint32_t object);   // of a presentation with rich text: it ha
 bool shareRows(Editor& editor, uint32_t source);   // the window or object of a presentation; false for none
 int32_t sharedRowCount(const Editor& editor);      // -1 where none are shared, or their presentation has gone
 // Letters that are printed have the rows that were there when this was made: between two pages, a timer may read them again, and one customer
-// would get two letters, another none.
+// would get two letters, another none. Afterwards the letter is as it was.
 class KeptRows {
 public:
     explicit KeptRows(Editor& editor);
     ~KeptRows();
     KeptRows& operator=(KeptRows&&) = delete;
 
+    const int32_t shown;   // before that, and what fields got from it
+    const SharedRows::Items items;
+
 private:
     Editor& editor_;
+    Editor::RestingHistory history_;
     std::vector<SharedRows::Items> before_;
-    int32_t row_;   // that was shown
 };
 int32_t showRow(Editor& editor, int32_t row);   // the nearest that there is; 0 without rows, where fields are empty
 int32_t rowAfter(const Editor& editor, int32_t steps);   // that in the place of one that has gone is the next one
@@ -35,7 +38,5 @@ void replaceAllWithRow(Editor& editor, const Document& document);
 std::optional<std::string> dataShown(const Editor& editor, std::string_view name);
 // Before somebody looks: fields get what has changed in their row. What was typed into others stays.
 void followRow(Editor& editor);
-// What fields have that isn't their item of the row that is shown.
-std::map<std::string, std::string> ownData(const Editor& editor);
 
 }   // namespace richtext

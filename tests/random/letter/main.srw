@@ -37,6 +37,8 @@ public:
    function string Header ()
    function string Body ()
    function string Insert ()
+   function string Print ()
+   function string Locate ()
 end prototypes
 
 event list.Constructor ()
@@ -92,6 +94,13 @@ public function string Reread ()
 end function
 public function string Insert ()
    return String(letter.InsertDocument("FOLDER/inserted.rtf", false))
+end function
+public function string Print ()
+   return String(letter.Print() = 1)
+end function
+public function string Locate ()
+   letter.InputFieldLocate(FieldFirst)
+   return "1"
 end function
 public function string Header ()
    return String(letter.ShowHeadFoot(true))
