@@ -21,7 +21,7 @@ CODES = ['00000', '000 00', '0000 kg']   # numbers with all their zeros
 TEXTS = ['### ### ## ##', '!!-####', '#####']
 MASKS = [*NUMBERS, *CODES, *DATES, *TIMES, *TEXTS]
 LEFT, RIGHT, HOME, END, BACK, DELETE = map(key, 'Left Right Home End Back Delete'.split())
-SELECT, UNDO = key('Right', 'Shift'), key('Z', 'Control')
+SELECT, SELECT_BACK, UNDO = key('Right', 'Shift'), key('Left', 'Shift'), key('Z', 'Control')
 UP, DOWN = key('Up'), key('Down')
 
 
@@ -147,10 +147,22 @@ class Person:
         """As many digits as are typed."""
         if self.dice.random() < .5: self.select(which, len(typed))
         else: self.erase(which, len(typed))
+        self.goBeforeSign()
         self.type(typed)
 
+    def goBeforeSign(self):
+        """Takes in the sign that only stands before the digits, as who presses Backspace once too often."""
+        sign = self.text[self.caret - 1:self.caret]
+        if self.mask in NUMBERS or self.mask in CODES or not sign or sign.isalnum() or self.dice.random() < .5: return
+        if self.selected:
+            first, end = self.caret, self.caret + self.selected
+            self.step(RIGHT, end)
+            while self.caret > end: self.press(LEFT)
+            while self.caret >= first: self.press(SELECT_BACK)
+        elif self.mask in TEXTS: self.press(BACK)   # in dates and times it goes on to a digit
+
     def type(self, text):
-        if text and self.selected and self.dice.random() < .2: return self.press('clip ' + text, key('V', 'Control'))
+        if text and self.dice.random() < .2: return self.press('clip ' + text, key('V', 'Control'))
         isErased = self.done[-1].startswith((BACK, DELETE))   # that would be taken back, too
         if text and not isErased and self.dice.random() < .2: text = self.thinkAgain(text)
         self.press(*['type ' + one for one in text] if self.dice.random() < .5 else ['type ' + text])

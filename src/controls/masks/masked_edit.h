@@ -105,6 +105,7 @@ private:
     void typeIntoMask(char32_t character);
     bool goesOn(const Content& now) const { return !typing_.isLeft && now == typing_.now; }
     void beginTyping(const Content& found);
+    Typed typeKeys(const Content& before, const Letters& keys);
     bool lacksPlace() const;   // a value that was typed as a whole
     bool isRefused() const;    // what was typed stands there, and no value: it is corrected as a text until it is one
     static Typed asRefused(const Letters& keys, size_t caret);
@@ -123,8 +124,8 @@ private:
     void snapCaret() const;
     void copy() const;
     void paste();
-    bool isPartSelected() const;   // and others stay
-    void pasteOverPart(const Letters& keys);
+    bool isReplaced() const;
+    void pasteAtCaret(const Letters& keys, const Letters& whole);
 
     // ---- spin.cpp ----
     void spin(bool up);

@@ -150,9 +150,7 @@ std::string MaskedEdit::asTyped(const Typed& made) const {
     return lacksSign ? bytesOf(all.insert(typing_.from.caret, typing_.keys)) : "";
 }
 
-void MaskedEdit::typeIntoMask(char32_t character) {
-    if (isRefused()) return correctRefused({character});
-    const Content before = content();
+Typed MaskedEdit::typeKeys(const Content& before, const Letters& keys) {
     if (!goesOn(before)) beginTyping(before);
     const Shown empty = masks::show(mask_, nullptr);
     Edited& from = typing_.from;
@@ -164,8 +162,14 @@ void MaskedEdit::typeIntoMask(char32_t character) {
         while (from.caret > empty.caret && from.text[from.caret - 1] == empty.text[from.caret - 1]) --from.caret;
         from.caret = mask_.nextInput(from.caret);
     }
-    if (typing_.keys.size() < most_keys) typing_.keys += character;
-    const Typed made = type(mask_, typing_.from, typing_.keys);
+    typing_.keys = (typing_.keys + keys).substr(0, most_keys);
+    return type(mask_, typing_.from, typing_.keys);
+}
+
+void MaskedEdit::typeIntoMask(char32_t character) {
+    if (isRefused()) return correctRefused({character});
+    const Content before = content();
+    const Typed made = typeKeys(before, {character});
     if (made.outcome == Edited::refused || made.leftOut > typing_.made.leftOut) MessageBeep(MB_OK);
     stand(before, made);
     if (made.outcome == Edited::filled) askForNext();
@@ -344,22 +348,27 @@ void MaskedEdit::copy() const {
     if (!now.isSelected()) select(now.from, now.from);
 }
 
-bool MaskedEdit::isPartSelected() const {
+// Nothing stays beside what is pasted.
+bool MaskedEdit::isReplaced() const {
     const Content now = content();
-    for (size_t place = 0; place < now.text.size(); ++place)
-        if ((place < now.from || place >= now.to) && !isLiteral(now.text, place)) return now.isSelected();
-    return false;
+    if (goesOn(now) && !typing_.keys.empty()) return false;
+    const Edited left = now.isSelected() ? eraseSelected(mask_, now.text, now.from, now.to)
+                                         : Edited{.text = now.text, .caret = now.from, .isEntered = now.isEntered};
+    return !left.isEntered && left.text == masks::show(mask_, nullptr).text && beginsValue(mask_, left);
 }
 
-// As if it were typed, but only when nothing is lost.
-void MaskedEdit::pasteOverPart(const Letters& keys) {
+// As if it were typed, but only when nothing is lost. What can't go on from the last keys may still be a whole value.
+void MaskedEdit::pasteAtCaret(const Letters& keys, const Letters& whole) {
     if (isRefused()) return correctRefused(keys);
     const Typing last = typing_;
     const Content before = content();
-    beginTyping(before);
-    typing_.keys = keys;
-    const Typed made = type(mask_, typing_.from, keys);
-    if (made.isTaken && !made.leftOut && !made.isCut) return stand(before, made);
+    for (const Letters& signs : {keys, whole}) {
+        const Typed made = typeKeys(before, signs);
+        const bool isNoDate = mask_.isTime() && made.outcome == Edited::filled && !timeOf(mask_, made.text);
+        if (made.isTaken && !made.leftOut && !made.isCut && !isNoDate) return stand(before, made);
+        typing_ = last;
+        typing_.isLeft = true;
+    }
     typing_ = last;
     MessageBeep(MB_OK);
 }
@@ -368,15 +377,21 @@ void MaskedEdit::paste() {
     const std::string copied = platform::readClipboardText(window_);
     if (copied.empty()) return;
     const CodeTable::Code* const code = usesCodes_ ? codes_.withDisplay(copied) : nullptr;
-    if (!usesCodes_ && isPartSelected()) return pasteOverPart(withoutBlanks(lettersOf(copied)).substr(0, most_keys));
-    if (code && code->data == CodeTable::null_data) {
+    const auto value = code ? std::optional(code->data) : pasted(mask_, lettersOf(copied));
+    const Letters keys = withoutBlanks(lettersOf(copied)).substr(0, most_keys);
+    const Letters whole = value && mask_.isNumber() ? lettersOf(*value) : keys;   // Fr. 12.50 has letters
+    if (!usesCodes_ && !isReplaced()) return pasteAtCaret(keys, whole);
+    if (!value) return MessageBeep(MB_OK);   // the one that stands here isn't lost
+    if (code && code->data == CodeTable::null_data)
         setData(nullptr, By::person);
-    } else {
-        const auto text = code ? std::optional(code->data) : pasted(mask_, lettersOf(copied));
-        if (!text) return MessageBeep(MB_OK);   // the value that stands here isn't lost
-        setText(text->c_str(), By::person);
-    }
+    else
+        setText(value->c_str(), By::person);
     if (isGone_) return;
+    if (!showsCode_) {   // the next key goes on behind it
+        const Shown empty = masks::show(mask_, nullptr);
+        const size_t end = type(mask_, {.text = empty.text, .caret = empty.caret, .isReplaced = true}, whole).caret;
+        select(end, end);
+    }
     pass(EM_SETMODIFY, 1);
     if (usesCodes_) tellNewText();
 }

@@ -36,7 +36,7 @@ public:
     // Under ! signs may also belong to the value, as in VON ROLL 123 for !!!!!!!!!! ###: so many of the first ones.
     ByParts(const Mask& mask, const Edited& from, size_t ownSigns = 0)
         : mask_(mask), places_(mask.places()), now_{from}, ownSigns_(ownSigns) {
-        if (mask.inputAt(now_.caret) == Input::literal) now_.caret = std::max(now_.caret, mask.nextInput(0));
+        if (const size_t next = mask.nextInput(now_.caret); next < places_.size()) now_.caret = next;
     }
 
     void type(char32_t typed) {

@@ -64,7 +64,7 @@ public:
     Edited type() {
         const auto& places = mask_.places();
         const bool isWithin = !keys_.part.empty();
-        if (!isWithin) next_.caret = std::max(now_.caret, mask_.nextInput(0));
+        if (!isWithin) next_.caret = mask_.nextInput(now_.caret);
         if (const auto letter = accepted(mask_, next_.caret, typed_)) {   // an X in the midst of a date
             next_.text[next_.caret] = *letter;
             return goOn(next_.caret + 1);

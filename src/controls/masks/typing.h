@@ -3,8 +3,8 @@
 // People type and paste what is printed on paper, as it stands there, without the signs between its parts or with others. Four rules make a
 // value of it:
 //
-// 1. All keys are read anew at each key, from the place on where the first one was pressed. So what is pasted is read like what is typed, and
-//    Backspace takes back a key, whatever it had done.
+// 1. All keys are read anew at each key, from the place on where the first one was pressed, or the next one that takes any. So what is pasted is
+//    read like what is typed, also between other keys, and Backspace takes back a key, whatever it had done.
 // 2. What is neither letter nor digit leads behind the next such sign of the mask, whichever that is. It does nothing where the caret has just
 //    passed one by itself. Typed first it leads behind its like, for people who only go there.
 // 3. When a letter or digit finds no place, the whole is read in other ways, such as 555-123-4567 without its signs for (###) ###-####, or
