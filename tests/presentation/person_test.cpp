@@ -673,7 +673,7 @@ TEST(PersonAtARowscape, StaysInTheRowWhateverATimerDoesToTheRows) {
     const std::string fill = "list.ImportString(\"3~tC~n1~tA~n2~tB\")\n";
     const std::pair<std::string, const char*> cases[] = {
         {"list.SetFilter(\"id <> 2\")\n list.Filter()\n", "1 A,2 Celi,3 C,"},
-        {"list.Reset()\n list.SetFilter(\"id <> 2\")\n " + fill + " list.Filter()\n", "3 C,2 Celi,1 A,"},
+        {"list.Reset()\n list.SetFilter(\"id <> 2\")\n " + fill + " list.Filter()\n", "2 Celi,3 C,1 A,"},
         {"list.SetRow(1)\n list.SetColumn(1)\n list.SetItem(list.GetRow(), 2, \"X\")\n", "1 X,2 Celi,3 C,"},
         {"list.Modify(\"name.visible=no\")\n", "1 A,2 Celi,3 C,"},
         {"list.DeleteRow(2)\n", "1 A,3 C,"},
@@ -1041,6 +1041,28 @@ TEST(PersonAtARowscape, SelectsTheRowToWhichTheScriptOfAClickHasLed) {
             }
             if (key) releaseKey(key);
             EXPECT_EQ(application.call("main", "Selected"), selected);
+            close(application);
+        }});
+    }
+}
+
+// Weights are typed one below the other, and a timer reads those that lack one.
+TEST(PersonAtARowscape, GoesOnWithTheNextRowThatIsLeft) {
+    for (const int32_t key : {VK_RETURN, VK_DOWN, VK_TAB}) {
+        SCOPED_TRACE(key);
+        Application application(ordersWith(
+            "public function string More ()\n insert into orders values (5, 'Cem');\n insert into orders values (6, "
+            "'Dora');\n"
+            " insert into orders values (7, 'Eva');\n list.Retrieve()\n list.SetRow(3)\n return \"\"\nend function\n"
+            "event Timer ()\n delete from orders where id < 6;\n list.Retrieve()\nend event\n"
+            "public function string Current ()\n return list.GetItemString(list.GetRow(), 2)\nend function\n"));
+        application.run({[&] {
+            application.call("main", "More");
+            serveMessages();
+            PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+            serveMessages();
+            press({key});
+            EXPECT_EQ(application.call("main", "Current"), "Dora");
             close(application);
         }});
     }

@@ -87,7 +87,7 @@ bool isHeld(const Presentation& presentation, Place place) {
 }
 
 // In `KeptPlace::was`.
-constexpr uint32_t his = 1, beside = 2;
+constexpr uint32_t his = 1, beside = 2, first_below = 3, most_below = 10;
 
 bool haveSameColumns(const Rows& a, const Rows& b) {
     return std::ranges::equal(a.columns(), b.columns(), {}, &ColumnType::type, &ColumnType::type);
@@ -138,8 +138,16 @@ Place find(const Presentation& presentation, const KeptRow& kept, uint32_t which
 
 Place bringBack(const KeptRow& kept, Rows& rows) {
     if (!haveSameColumns(*kept.was, rows)) return no_place;
-    rows.adopt(*kept.was, kept.was->placeOf(his), Buffer::main);
-    return rows.list(Buffer::main).back();
+    rows.adopt(*kept.was, kept.was->placeOf(his), Buffer::filtered);
+    return rows.list(Buffer::filtered).back();
+}
+
+// Where it was among the others, of which some may have gone, too.
+uint32_t rowAmongOthers(const Presentation& presentation, const KeptRow& kept) {
+    for (uint32_t each = first_below; kept.was->placeOf(each) != no_place; ++each)
+        if (const Place place = find(presentation, kept, each); place != no_place)
+            if (const uint32_t row = presentation.rows->rowOf(place)) return row;
+    return kept.row;
 }
 
 // Whatever the list is filtered by: the row goes with the next filter.
@@ -159,7 +167,7 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
     if (isLeftOut && find(presentation, kept, beside) == no_place) return false;   // these are other rows
     const bool beginsAnew = isLeftOut && !lacksKey(presentation, *kept.was, kept.was->placeOf(his));
     if (!beginsAnew && kept.place == no_place) {
-        view.choose(std::min(kept.row, rows.count()));
+        view.choose(row ? row : std::min(rowAmongOthers(presentation, kept), rows.count()));
         view.top = kept.top;
         if (!kept.selected.empty() && !view.selectedCount())
             for (const Place each : rows.list(Buffer::main))
@@ -194,10 +202,10 @@ KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld, bool
 }
 
 Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved) {
-    const Place place = find(presentation, kept, his);
+    Place place = find(presentation, kept, his);
     if (!kept.isHeld) return place;
-    if (place == no_place) return wereRetrieved ? bringBack(kept, *presentation.rows) : place;
-    keepShown(*presentation.rows, place, kept.row);
+    if (place == no_place && wereRetrieved) place = bringBack(kept, *presentation.rows);
+    if (place != no_place) keepShown(*presentation.rows, place, rowAmongOthers(presentation, kept));
     return place;
 }
 
@@ -264,6 +272,8 @@ void keepPlace(Presentation& presentation, Place place, bool areReset) {
         if (isByPerson && isNewRow && neighbour != no_place && key == keyOf(presentation, rows, neighbour))
             kept.others.insert(key);
         if (other != no_place) kept.was->adopt(rows, other, Buffer::main);
+        for (uint32_t below = row + 1; other != no_place && below <= row + most_below; ++below)
+            if (const Place each = rows.placeOf(below); each != no_place) kept.was->adopt(rows, each, Buffer::main);
         view.kept = std::make_shared<KeptPlace>(KeptPlace{std::move(kept), view.column, view.top, waitsOf(presentation),
                                                           isChosen ? View::Choice::chosen : view.choice, isByPerson,
                                                           view.typed});

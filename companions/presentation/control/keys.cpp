@@ -40,8 +40,9 @@ uint32_t stepToField(Presentation& presentation, bool isBackwards) {
         return next;
     }
     const uint32_t first = nextField(presentation, 0, isBackwards);
-    if (!row || !first || row == (isBackwards ? 1 : presentation.rows->count())) return 0;
-    if (goTo(presentation, isBackwards ? row - 1 : row + 1, first) < 0 || !presentation.window) return first;
+    const int64_t other = view.rowAfter(isBackwards ? -1 : 1);
+    if (!row || !first || other < 1 || other > presentation.rows->count()) return 0;
+    if (goTo(presentation, static_cast<uint32_t>(other), first) < 0 || !presentation.window) return first;
     // The script of that row may have let people into other fields, or kept them out of this one. Or it has chosen another itself.
     const uint32_t now = nextField(presentation, 0, isBackwards);
     if (!now || now == first || view.column != first) return first;
