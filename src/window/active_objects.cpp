@@ -26,6 +26,8 @@ using namespace system_classes;
 
 namespace {
 
+constexpr size_t most_ended = 1000;   // more than the scripts of one event close
+
 std::vector<FN_CTLDATA*>& listOf(obThis* session) {
     return partOf<ActiveObjects>(session).all;
 }
@@ -52,7 +54,7 @@ void endDescriptor(obThis* session, FN_CTLDATA* control) {
     *control = {};
     auto& ended = partOf<ActiveObjects>(session).ended;
     ended.emplace_back(control);
-    if (ended.size() > 1000) ended.pop_front();
+    if (ended.size() > most_ended) ended.pop_front();
 }
 
 // ---- entering and finding

@@ -276,10 +276,7 @@ TEST(PersonAtARowscape, IsInAnotherFieldAlsoInAnotherRow) {
         serveMessages();
         application.call("main", "Told");
         press({VK_DOWN, VK_TAB});
-        POINT third{100, 75};
-        ClientToScreen(application.window("list"), &third);
-        click(third);
-        serveMessages();
+        clickInList(application, 75, 100);
         EXPECT_EQ(application.call("main", "Told"), "2name;2total;3name;");
         press({VK_UP});
         application.call("main", "Told");
@@ -537,10 +534,7 @@ TEST(PersonAtARowscape, GoesToFieldsThatTheScriptOfTheirRowOpens) {
                    " if rso.name = \"name\" then SetColumn(\"total\")\nend event\n"));
     application.run({[&] {
         const auto clickAt = [&](int32_t x, int32_t y) {
-            POINT point{x, y};
-            ClientToScreen(application.window("list"), &point);
-            click(point);
-            serveMessages();
+            clickInList(application, y, x);
             return application.call("main", "Place");
         };
         EXPECT_EQ(clickAt(350, 35), "1,4 of 3");

@@ -155,10 +155,7 @@ TEST(PersonAtARowscape, GetsToTheWindowThatAClickHasOpened) {
             Application application(sources);
             application.run({[&] {
                 for (const int32_t at : {x, event == "Clicked" ? x + 10 : x}) {   // the second one in the field
-                    POINT place{at, 55};
-                    ClientToScreen(application.window("list"), &place);
-                    click(place);
-                    serveMessages();
+                    clickInList(application, 55, at);
                 }
                 EXPECT_EQ(GetActiveWindow(), application.window("details"));
                 SendMessageA(application.window("details"), WM_CLOSE, 0, 0);

@@ -63,6 +63,12 @@ inline void type(const std::string& text) {
     typeText(text);
     serveMessages();
 }
+inline void clickInList(Application& application, int32_t y, int32_t x = 130) {
+    POINT place{x, y};
+    ClientToScreen(application.window("list"), &place);
+    click(place);
+    serveMessages();
+}
 inline void close(Application& application) {
     SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
 }

@@ -775,9 +775,7 @@ TEST(PersonAtARowscape, IsInNoRowWhenATimerHasTakenHis) {
                 " return String(list.RowCount())\nend function\n"));
         application.run({[&] {
             if (each.keys != never_there) {
-                POINT place{130, 55};
-                ClientToScreen(application.window("list"), &place);
-                click(place);
+                clickInList(application, 55);
             }
             if (each.keys == on_button) click(middleOf(application.window("other")));
             serveMessages();
@@ -956,12 +954,7 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
         serveMessages();
         return application.call("main", "Selected");
     };
-    const auto clickAt = [&](int32_t y) {
-        POINT place{130, y};
-        ClientToScreen(application.window("list"), &place);
-        click(place);
-        serveMessages();
-    };
+    const auto clickAt = [&](int32_t y) { clickInList(application, y); };
     application.run({[&] {
         clickAt(35);
         EXPECT_EQ(selectedAfter("SearchOthers"), "2 at 1;");
@@ -1034,10 +1027,7 @@ TEST(PersonAtARowscape, SelectsTheRowToWhichTheScriptOfAClickHasLed) {
         application.run({[&] {
             if (key) pressKey(key);
             for (const int32_t y : {35, 55}) {
-                POINT place{130, y};
-                ClientToScreen(application.window("list"), &place);
-                click(place);
-                serveMessages();
+                clickInList(application, y);
             }
             if (key) releaseKey(key);
             EXPECT_EQ(application.call("main", "Selected"), selected);
@@ -1080,10 +1070,7 @@ TEST(PersonAtARowscape, ReachesTheRowThatWasPressedThoughAllAreReadMeanwhile) {
                                            "1"));
         application.run({[&] {
             if (event.find("Item") != event.npos) type("Zoe");
-            POINT place{130, 55};
-            ClientToScreen(application.window("list"), &place);
-            click(place);
-            serveMessages();
+            clickInList(application, 55);
             EXPECT_EQ(application.call("main", "Current"), "Bert");
             close(application);
         }});
@@ -1145,10 +1132,7 @@ TEST(PersonAtARowscape, ClicksOnAButtonThatBelongsToARow) {
     Application application(
         windowWith("rowscape(processing=grid) button(text=drop action=DeleteRow width=60) " + columns, ""));
     application.run({[&] {
-        POINT second{30, 55};
-        ClientToScreen(application.window("list"), &second);
-        click(second);
-        serveMessages();
+        clickInList(application, 55, 30);
         EXPECT_EQ(application.call("main", "First") + application.call("main", "Second"), "name 3|1.5|Oname 1|4.5|O");
         close(application);
     }});
@@ -1238,12 +1222,7 @@ TEST(PersonAtARowscape, SortsSelectsAndPressesByTheMouse) {
         "event list.ButtonClicked ()\n main.Tag += \"button \" + String(actionreturncode) + \";\"\nend event\n"));
     application.run({[&] {
         const auto call = [&](const char* function) { return application.call("main", function); };
-        const auto clickIn = [&](int32_t x, int32_t y) {
-            POINT point{x, y};
-            ClientToScreen(application.window("list"), &point);
-            click(point);
-            serveMessages();
-        };
+        const auto clickIn = [&](int32_t x, int32_t y) { clickInList(application, y, x); };
         clickIn(100, 40);   // the heading of `name`: sorted by it, then the other way
         EXPECT_EQ(call("First"), "name 1|4.5|O");
         EXPECT_EQ(call("Place"), "3,2 of 3");
@@ -1321,10 +1300,7 @@ TEST(PersonAtARowscape, SortsWithinGroups) {
                    " return all + list.Describe(\"sort.by\")\nend function\n"));
     application.run({[&] {
         const auto sortedAfterClickAt = [&](int32_t x) {
-            POINT point{x, 10};
-            ClientToScreen(application.window("list"), &point);
-            click(point);
-            serveMessages();
+            clickInList(application, 10, x);
             return application.call("main", "Ids");
         };
         EXPECT_EQ(application.call("main", "Ids"), "132state");
@@ -1347,10 +1323,7 @@ TEST(PersonAtARowscape, SortsByWhatIsSeen) {
         "public function string ByData ()\n list.SetSort(\"customer\")\n list.Sort()\n return Ids()\nend function\n"));
     application.run({[&] {
         const auto sortedAfterClickAt = [&](int32_t x) {
-            POINT point{x, 10};
-            ClientToScreen(application.window("list"), &point);
-            click(point);
-            serveMessages();
+            clickInList(application, 10, x);
             return application.call("main", "Ids");
         };
         EXPECT_EQ(sortedAfterClickAt(50), "231");

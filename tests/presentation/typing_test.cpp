@@ -460,10 +460,7 @@ TEST(PersonAtARowscape, ReplacesNothingAfterAClickOnAFieldThatIsOnlyShown) {
                    "compute(name=twice value='total * 2' width=100)"));
     application.run({[&] {
         for (const int32_t x : {50, 450}) {   // the number, and what is worked out
-            POINT point{x, 56};
-            ClientToScreen(application.window("list"), &point);
-            click(point);
-            serveMessages();
+            clickInList(application, 56, x);
             type("5");
         }
         press({VK_TAB});
@@ -482,10 +479,7 @@ TEST(PersonAtARowscape, TypesOverWhatIsOneThingAfterAClickOnIt) {
                    "width=100) column(name=total type=decimal width=100) column(name=state edit.limit=1 width=100)"));
     application.run({[&] {
         const auto typeAt = [&](int32_t x, const char* text) {
-            POINT point{x, 56};
-            ClientToScreen(application.window("list"), &point);
-            click(point);
-            serveMessages();
+            clickInList(application, 56, x);
             type(text);
         };
         typeAt(210, "0");
@@ -566,10 +560,7 @@ TEST(PersonAtARowscape, TypesOnWhereRowChangingHasKeptHim) {
         SetFocus(application.window("list"));
         serveMessages();
         type("Ann");
-        POINT second{50, 56};
-        ClientToScreen(application.window("list"), &second);
-        click(second);
-        serveMessages();
+        clickInList(application, 56, 50);
         type("a");
         press({VK_TAB});
         EXPECT_EQ(application.call("main", "First").substr(0, 5), "Anna|");
@@ -916,10 +907,7 @@ TEST(PersonAtARowscape, TypesOverWhatWasTakenOver) {
         constexpr int heading = 0;
         const auto leave = [&](int by) {
             if (by != heading) return press({by});
-            POINT point{100, 10};
-            ClientToScreen(application.window("list"), &point);
-            click(point);
-            serveMessages();
+            clickInList(application, 10, 100);
         };
         for (const int way : {VK_UP, VK_PRIOR, VK_DOWN, VK_NEXT, VK_RETURN, heading}) {
             SCOPED_TRACE(way);

@@ -151,9 +151,12 @@ uint32_t rowAmongOthers(const Presentation& presentation, const KeptRow& kept) {
 }
 
 // Whatever the list is filtered by: the row goes with the next filter.
-void keepShown(Rows& rows, Place place, uint32_t row) {
+void keepShown(const Presentation& presentation, const KeptRow& kept, Place place) {
+    Rows& rows = *presentation.rows;
+    if (rows.rowOf(place)) return;
     std::vector<Place> shown = rows.list(Buffer::main), filtered = rows.list(Buffer::filtered);
     if (!std::erase(filtered, place)) return;
+    const uint32_t row = rowAmongOthers(presentation, kept);
     shown.insert(shown.begin() + std::min(std::max(row, 1u) - 1, rows.count()), place);
     rows.split(std::move(shown), std::move(filtered));
 }
@@ -205,7 +208,7 @@ Place findAgain(const Presentation& presentation, const KeptRow& kept, bool were
     Place place = find(presentation, kept, his);
     if (!kept.isHeld) return place;
     if (place == no_place && wereRetrieved) place = bringBack(kept, *presentation.rows);
-    if (place != no_place) keepShown(*presentation.rows, place, rowAmongOthers(presentation, kept));
+    if (place != no_place) keepShown(presentation, kept, place);
     return place;
 }
 
