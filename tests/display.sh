@@ -2,7 +2,11 @@
 # what a person looks at. Output of the program belongs into $folder/program.
 
 folder=$(mktemp -d)
-trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$folder"' EXIT
+end() {
+    kill $(jobs -p) 2>/dev/null || true
+    until rm -rf "$folder" 2>/dev/null; do sleep 0.1; done   # what has lost its display still writes its settings
+}
+trap end EXIT
 
 exec 3>"$folder/number"
 # Without "-noreset" it starts anew when its last client leaves, and the next one finds nobody.
