@@ -72,13 +72,10 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
             typeText(typed);
             PostMessageA(application.window("main"), WM_TIMER, 1, 0);   // comes first
         }};
-        for (const std::string goesOn : {"an", "7", "n"}) {
-            if (typed != "n")
-                steps.push_back([=] {
-                    typeText(goesOn);
-                    if (goesOn != "n") typeKey(VK_RETURN);   // a second one would be an answer
-                });
-            steps.push_back([] { usleep(600'000); });   // he looks
+        constexpr size_t looksForAKey = 6, reads = 11;   // tenths of a second
+        for (const auto& [goesOn, pause] : {std::pair{"y", looksForAKey}, {"an\n", 0}, {"7\n", reads}, {"n", reads}}) {
+            if (typed != "n") steps.push_back([=] { typeText(goesOn); });
+            steps.insert(steps.end(), pause, [] { usleep(100'000); });
         }
         steps.push_back([] {});
         steps.push_back([&] {

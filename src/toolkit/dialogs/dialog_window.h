@@ -21,11 +21,11 @@ enum Word : int32_t {
     result_word = 36,
     ended_word = 40,
     noticed_word = 44,   // of a modal one: the tick from which on keys are surely meant for its buttons
-    warning_word = 48,   // not 0: tells of a problem
+    warning_word = 48,   // the tick from which on it tells of a problem; 0 for none
     letter_word = 52,    // that may be the answer, or the first one of a text
     extra_bytes = 56,
 };
-inline constexpr uint32_t time_to_notice = 500;   // from when it is shown
+inline constexpr uint32_t time_to_notice = 1000;   // from when it is shown, also for those who look for each key
 
 inline HWND windowIn(HWND dialog, Word word) {
     return static_cast<HWND>(GetWindowLongA(dialog, word));

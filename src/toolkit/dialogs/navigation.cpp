@@ -185,8 +185,8 @@ bool handleKeyDown(HWND dialog, const MSG& message) {
 
 // Who presses Enter twice to save would never read why it has failed.
 bool isFromBeforeWarning(HWND dialog, const MSG& message) {
-    const auto noticed = static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word));
-    return noticed && GetWindowLongA(dialog, warning_word) && isInputBefore(message.time, noticed - time_to_notice);
+    const auto warned = static_cast<uint32_t>(GetWindowLongA(dialog, warning_word));
+    return warned && isInputBefore(message.time, warned);
 }
 
 bool handleKey(HWND dialog, const MSG& message) {

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <string>
 
+#include "platform/clock.h"
 #include "platform/late/late.h"
 #include "platform/within_memory.h"
 #include "toolkit/contexts.h"
@@ -126,7 +127,7 @@ HWND makeBox(HWND owner, const Box& box) {
                                         place.width(), place.height(), owner, 0, nullptr, nullptr);
     if (!window) return 0;
     SetWindowLongA(window, DWL_DLGPROC, reinterpret_cast<intptr_t>(boxProcedure));
-    dialogs::setWord(window, dialogs::warning_word, icon == IDI_HAND || icon == IDI_EXCLAMATION);
+    if (icon == IDI_HAND || icon == IDI_EXCLAMATION) dialogs::setWord(window, dialogs::warning_word, GetTickCount());
     if (icon) {
         const HWND picture = add(window, "static", "", SS_ICON, layout.icon, -1);
         SendMessageA(picture, STM_SETICON, systemIcon(icon), 0);
