@@ -12,6 +12,15 @@ Typed read(const Mask& mask, const Edited& from, const Letters& keys) {
                            : typeText(mask, from, keys);
 }
 
+// The unit behind a number stands there already, whether it is typed with a blank or without: 4.3g isn't 4.31.
+size_t endWithoutUnit(const Mask& mask, const Letters& keys) {
+    const size_t end = keys.find_last_of(U"0123456789") + 1;
+    const Letters typed = withoutBlanks(keys.substr(end));
+    const bool isUnit = end && !typed.empty() && std::ranges::all_of(typed, isLetter) &&
+                        withoutBlanks(mask.literalsAfter()).starts_with(typed);
+    return isUnit ? end : keys.size();
+}
+
 // As in 1oo.50 or l2.50: digits would have found places there. But not in 12.50EUR or 21h05.
 bool hasLettersForDigits(const Mask& mask, const Edited& from, const Letters& keys, const Typed& made) {
     const auto isWordWithDigit = [&](size_t at) {
@@ -59,6 +68,11 @@ std::optional<Typed> typeWhole(const Mask& mask, const Edited& from, const Lette
 }   // namespace
 
 Typed type(const Mask& mask, const Edited& from, const Letters& keys) {
+    if (const size_t end = mask.isNumber() ? endWithoutUnit(mask, keys) : keys.size(); end < keys.size()) {
+        Typed made = type(mask, from, keys.substr(0, end));
+        made.outcome = Edited::done;
+        return made;
+    }
     Typed made = read(mask, from, keys);
     made.isWhole = beginsValue(mask, from);
     if (!made.leftOut) return made;
