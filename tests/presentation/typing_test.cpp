@@ -896,11 +896,12 @@ TEST(PersonAtARowscape, TypesOverWhatWasRefused) {
 
 // Where a key leads nowhere, and after a click on a heading, the person stays in the field: 3, and then 4, became 34.
 TEST(PersonAtARowscape, TypesOverWhatWasTakenOver) {
-    Application application(
-        windowWith("rowscape(processing=grid) " + columns,
-                   "public function string Total ()\n return "
-                   "String(list.GetItemDecimal(list.GetRow(), 3))\nend function\n"
-                   "public function string Save ()\n list.AcceptText()\n return \"\"\nend function\n"));
+    Application application(windowWith(
+        "rowscape(processing=grid) " + columns,
+        "public function string Total ()\n return "
+        "String(list.GetItemDecimal(list.GetRow(), 3))\nend function\n"
+        "public function string Typed ()\n return Left(list.GetItemString(list.GetRow(), 2), 9)\nend function\n"
+        "public function string Save ()\n list.AcceptText()\n return \"\"\nend function\n"));
     application.run({[&] {
         SetFocus(application.window("list"));
         press({VK_TAB});
@@ -924,6 +925,13 @@ TEST(PersonAtARowscape, TypesOverWhatWasTakenOver) {
             leave(way);
             EXPECT_EQ(application.call("main", "Total"), "6");
         }
+        clickInList(application, 30);   // in a name he is in the middle of it
+        press({VK_HOME});
+        type("Ann");
+        leave(heading);
+        type("a ");
+        leave(heading);
+        EXPECT_EQ(application.call("main", "Typed"), "Anna name");
         close(application);
     }});
 }

@@ -126,9 +126,9 @@ bool Field::showsItem() const {
     return isValueOf(presentation_, row_, column_, typed());
 }
 
-void Field::offer() {
+void Field::offer(bool isByClick) {
     const Part* const field = presentation_.description.column(presentation_.view.column);
-    if (field && field->edit.multiline) return;   // a long text is mended
+    if (field && (field->edit.multiline || (isByClick && !isOneThing(*field)))) return;   // a long text is mended
     if (mask_ && presentation_.view.isRefused()) {
         ++writing_;
         KZE_ShowRefused(window_);

@@ -35,7 +35,8 @@ public:
     void showItem();   // after it may have changed
     void showAnew();   // in place of what is typed
     void takeBack();   // what is typed, as the person wishes
-    void offer();      // selected, so that what is typed next replaces it
+    // Selected, so that what is typed next replaces it. After a click, only what a click there selects.
+    void offer(bool isByClick = false);
     HWND window() const { return window_; }
     HWND textWindow() const { return isList() ? GetWindow(window_, GW_CHILD) : window_; }
     bool isSeen() const;

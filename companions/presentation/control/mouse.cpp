@@ -451,7 +451,7 @@ void sortBy(Presentation& presentation, const Part& part) {
     if (part.kind != PartKind::column && part.kind != PartKind::compute) return;
     const std::string name = part.name;
     const Held held = presentation.shared_from_this();
-    if (!finishText(presentation)) return;
+    if (!finishText(presentation, true)) return;
     if (!setAttribute(presentation.description, "sort.by", sortByColumn(presentation.description, name))) return;
     presentation.view.sortedByHeading = presentation.description.sort;
     sortRows(presentation);

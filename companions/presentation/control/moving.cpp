@@ -116,10 +116,10 @@ int32_t acceptText(Presentation& presentation) {
     return 1;
 }
 
-bool finishText(Presentation& presentation) {
+bool finishText(Presentation& presentation, bool isByClick) {
     const Held held = presentation.shared_from_this();
     if (acceptText(presentation) < 0) return false;
-    if (presentation.window) fieldOf(presentation).offer();   // also what a script has taken over meanwhile
+    if (presentation.window) fieldOf(presentation).offer(isByClick);   // also what a script has taken over meanwhile
     return true;
 }
 

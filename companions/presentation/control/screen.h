@@ -50,7 +50,7 @@ void showWaiting(Presentation& presentation);     // messages, also when the win
 bool hasKeys(const Presentation& presentation);   // the window or the control in it has the focus
 // As `acceptText`, for a key or a click that leads out of the field. Who stays there all the same, as in the last row, replaces the value by
 // the next one.
-bool finishText(Presentation& presentation);
+bool finishText(Presentation& presentation, bool isByClick = false);
 // RowChanged and ItemChangeFocus, when another row has become the current one.
 void tellNewRow(Presentation& presentation);
 const Part* currentField(const Presentation& presentation);   // null without a current row or such a column
