@@ -428,11 +428,13 @@ TEST_F(MaskedFields, SignsAloneTakeNoSelectedValueAway) {
          {std::tuple{"DE## ####", mask_string, "DE12 3456", "-", "9", "DE9|      "},
           {"DE## ####", mask_string, "DE12 3456", " ", "9", "DE9|      "},
           {"!!## ####", mask_string, "DE12 3456", " ", "f", "F|        "},
+          {"DD.MM.YYYY", mask_date, "24.12.2026", " ", "3", "03|.00.0000"},
           {"#,##0.00", mask_decimal, "1,234.56", "-", "5", "-5|.00"},
           {"#,##0.00", mask_decimal, "1,234.56", ".", "5", "0.5|0"},
           {"DD.MM.YYYY", mask_date, "24.12.2026", ".", "3", "03|.00.0000"}}) {
         field(mask, type_, text);
         EXPECT_EQ(type(sign, 0, 20), "[" + std::string(text) + "]") << sign;
+        EXPECT_EQ(*sign == '-' && type_ == mask_decimal, !KZE_FmtGetData(control)) << sign;   // the digit is missing
         EXPECT_EQ(key(VK_BACK), "[" + std::string(text) + "]") << "takes back the sign alone";
         EXPECT_EQ(told.size(), 0u);
         type(sign);

@@ -260,8 +260,8 @@ Typed typeEach(const Mask& mask, const Edited& from, const Letters& keys, bool h
     }
     // 5.11 isn't 5 November 2000, which an empty DD.MM.YY would make of it.
     const auto year = std::ranges::find(mask.places(), Input::year, &Place::input);
-    const bool lacksYear =
-        year != mask.places().end() && now.caret <= year->runStart && from.text == show(mask, nullptr).text;
+    const bool lacksYear = now.isTaken && year != mask.places().end() && now.caret <= year->runStart &&
+                           from.text == show(mask, nullptr).text;
     now.isCut |= parts.lacksDigit || lacksYear;
     return now;
 }
