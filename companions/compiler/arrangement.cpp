@@ -83,6 +83,7 @@ struct Box {
     int32_t x = 0, y = 0, width = 0, height = 0;
     int32_t right() const { return x + width; }
     int32_t bottom() const { return y + height; }
+    bool contains(int32_t left, int32_t top) const { return left >= x && left < right() && top >= y && top < bottom(); }
     void reachTo(int32_t right, int32_t bottom) {   // at least; from its corner at 0, 0
         width = std::max(width, right);
         height = std::max(height, bottom);
@@ -269,7 +270,8 @@ private:
         if (!arranged_.insert(outer.handle).second) return;
         if (const DeclaredType* above = declared(ancestorOf(outer.handle))) arrange(*above);
         if (names_.descendsFrom(outer.handle, "tabcontrol")) return arrangePages(outer);
-        int32_t top = top_margin, bottom = 0, left = margin, right = 0, lastTab = 0;
+        int32_t top = top_margin, bottom = 0, left = margin, right = 0;
+        std::vector<Placed> all;
         Box own;   // around what an ancestor's size has no room for
         for (const ob_class_hndl control : controlsOf(outer)) {
             const DeclaredType* here = declared(control);
@@ -292,13 +294,40 @@ private:
             right = std::max(right, box.right());
             if (needsRoom(outer, control, box)) own.reachTo(box.right(), below);
             if (here) place(*here->type, control, box, hasX, hasY);
-            lastTab = std::max(lastTab, number(control, "taborder"));
-            if (here && measure.isTabStop && !has(control, "taborder")) {
-                lastTab = lastTab / 10 * 10 + 10;
-                giveNumber(*here->type, "TabOrder", lastTab);
-            }
+            all.push_back({control, box});
         }
+        numberTabStops(all);
         completeContainer(outer, {0, 0, right, bottom}, own);
+    }
+
+    struct Placed {
+        ob_class_hndl control;
+        Box box;
+    };
+
+    // Option buttons in a frame have one tab stop together: the frame, which gives the keys to the one that is chosen.
+    ob_class_hndl tabStopFor(const Placed& one, const std::vector<Placed>& all) const {
+        if (!names_.descendsFrom(one.control, "optionbutton")) return one.control;
+        const Placed* nearest = nullptr;
+        for (const Placed& each : all)
+            if (names_.descendsFrom(each.control, "groupframe") && each.box.contains(one.box.x, one.box.y) &&
+                (!nearest || each.box.x > nearest->box.x))
+                nearest = &each;
+        return nearest && (declared(nearest->control) || number(nearest->control, "taborder")) ? nearest->control
+                                                                                               : one.control;
+    }
+
+    void numberTabStops(const std::vector<Placed>& all) const {
+        int32_t last = 0;
+        for (const Placed& one : all) {
+            last = std::max(last, number(one.control, "taborder"));
+            if (!measureOf(one.control).isTabStop || has(one.control, "taborder")) continue;
+            const ob_class_hndl stop = tabStopFor(one, all);
+            const DeclaredType* const here = declared(stop);
+            if (!here || has(stop, "taborder")) continue;
+            last = last / 10 * 10 + 10;
+            giveNumber(*here->type, "TabOrder", last);
+        }
     }
 
     // The pages of a tab control lie behind each other, and have the size of the largest.

@@ -198,6 +198,18 @@ end event
         },
         [&] {
             EXPECT_EQ(focus(), "agreed");
+            for (const char* next :
+                 {"shop", "large", "red", "remarks"}) {   // the chosen one of a frame, else its first
+                typeKey(VK_TAB);
+                serveMessages();
+                EXPECT_EQ(focus(), next);
+            }
+            pressKey(VK_SHIFT);
+            typeKey(VK_TAB);
+            typeKey(VK_TAB);
+            releaseKey(VK_SHIFT);
+            serveMessages();
+            EXPECT_EQ(focus(), "large");
             events.close();
         },
     });
