@@ -1001,20 +1001,26 @@ TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
                    " column(name=due type=date message='A day, please.') column(name=floor type=long heading='')"
                    " column(name=rooms type=long nulls_allowed=no)"
                    " column(name=color validate='color <> ~\"R~\"' edit.style=radio value(show=Red data=R) "
-                   "value(show=Blue data=B))"));
+                   "value(show=Blue data=B)) column(name=begin type=time format='hh:mm')"
+                   " column(name=day type=date edit(style=mask mask='dd.mm.yyyy')) column(name=share type=decimal "
+                   "format='0.0 %')"));
     application.run({[&] {
         SetFocus(application.window("list"));
         serveMessages();
         press({VK_TAB, VK_TAB, VK_TAB, VK_TAB});
         for (const auto& [column, typed, said] :
              {std::tuple{5, "-1", "Not below zero."},
-              {5, "1.234", "\"1.234\" can't be the value of \"Cost\"."},
-              {5, "98765432109876543.21", "\"98765432109876543.21\" can't be the value of \"Cost\"."},
+              {5, "1.234", "\"1.234\" can't be the value of \"Cost\". Write it like 0.50."},
+              {5, "98765432109876543.21",
+               "\"98765432109876543.21\" can't be the value of \"Cost\". Write it like 0.50."},
               {6, "soon", "A day, please."},
-              {7, "attic", "\"attic\" can't be the value of \"floor\"."},
+              {7, "attic", "\"attic\" can't be the value of \"floor\". Write it like 1."},
               {8, " ", "\"Rooms\" can't be empty."},
-              {9, " ", "\"Red\" can't be the value of \"Color\"."}}) {
-            if (column > 5) press({VK_TAB});
+              {9, " ", "\"Red\" can't be the value of \"Color\"."},   // and Enter goes on
+              {10, "1645", "\"1645\" can't be the value of \"Begin\". Write it like 16:45."},
+              {11, "5.4.", "\"5.4.\" can't be the value of \"Day\". Write it like 31.12.2026."},
+              {12, "12,5", "\"12,5\" can't be the value of \"Share\". Write it like 50 %."}}) {
+            if (column > 5 && column != 10) press({VK_TAB});
             type(typed);
             press({VK_RETURN});
             const auto boxes = testing_platform::takeBoxes();

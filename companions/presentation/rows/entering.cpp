@@ -249,6 +249,57 @@ std::string toldText(const Value& value, const std::string& typed) {
     return read && sameValue(*read, value) ? typed : typedText(value);
 }
 
+bool means(Presentation& presentation, uint32_t column, const View::Typed& typed, const Value& wanted) {
+    std::string memory;
+    const std::optional<Value> value =
+        valueFor(presentation, presentation.description.columnPart(column), typed, memory);
+    return value && sameValue(*value, wanted);
+}
+
+bool isOfPlainNumber(char letter) {   // and not of a currency, nor between thousands
+    return (letter >= '0' && letter <= '9') || letter == '-' || letter == pointOfCountry();
+}
+
+// As somebody finds it in the field, and can type it.
+std::string textFor(Presentation& presentation, uint32_t column, const Value& value, bool isUnmasked) {
+    const std::string plain = plainText(value);
+    if (!presentation.description.column(column)) return plain;
+    const Part& part = presentation.description.columnPart(column);
+    if (const std::string* shown = allChoicesOf(presentation, part).shown(dataText(value)); shown && !value.isNull)
+        return *shown;
+    if (!value.isNull && hasPercentages(presentation, part)) return percentText(value);
+    // Amounts as the column shows them: on a page people see all fields at once, and in a list no digit moves away below the pointer.
+    if (isNumber(value.type) && !value.isNull && part.edit.limit <= 0 &&
+        (isUnmasked || (isGiven(part, "scale") && part.edit.mask.empty())))
+        if (const std::string text = shownText(presentation, column, value);
+            (isUnmasked || std::ranges::all_of(text, isOfPlainNumber)) &&
+            means(presentation, column, {.text = text, .shown = text, .isUnmasked = true}, value))
+            return text;
+    if (isUnmasked && hasTextMask(part) && !plain.empty())
+        if (const std::string shown = throughMask(part.edit.mask, plain);
+            !shown.ends_with(' ') && inputFor(part.edit.mask, shown) == plain)
+            return shown;
+    if (!isTime(value.type) || value.isNull) return typedText(value);
+    // As it is shown, if that can be typed.
+    for (const std::string& text : {shownText(presentation, column, value), typedText(value)})
+        if (const auto typed = typedValue(text, value.type, dateOrderOf(part, text, isUnmasked));
+            typed && sameValue(*typed, value))
+            return text;
+    return plain;
+}
+
+// Behind a refusal: how a value of the column is written. Nothing for texts, and where one is chosen.
+std::string exampleFor(Presentation& presentation, const Part& part) {
+    if (hasBytes(part.type) || !allChoicesOf(presentation, part).all.empty()) return "";
+    for (const char* const each : {"0.5", "12", "16:45", "2026-12-31 16:45", "2026-12-31"}) {
+        const std::optional<Value> value = plainValue(each, part.type);
+        const std::string text = value ? textFor(presentation, part.column, *value, true) : "";
+        if (value && means(presentation, part.column, {.text = text, .shown = text, .isUnmasked = true}, *value))
+            return " Write it like " + text + ".";
+    }
+    return "";
+}
+
 }   // namespace
 
 // A new row in which somebody has taken everything back is as empty as before, and isn't saved.
@@ -331,47 +382,17 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, View
     else if (platform::trimmed(text).empty())
         message = name + " can't be empty.";
     else
-        message = "\"" + typed.shown + "\" can't be the value of " + name + ".";
+        message = "\"" + typed.shown + "\" can't be the value of " + name + "." +
+                  (value ? "" : exampleFor(presentation, part));
     return Entered::refused;
 }
 
-static bool isOfPlainNumber(char letter) {   // and not of a currency, nor between thousands
-    return (letter >= '0' && letter <= '9') || letter == '-' || letter == pointOfCountry();
-}
-
 std::string textToEdit(Presentation& presentation, Place place, uint32_t column, bool isUnmasked) {
-    const Value value = presentation.rows->item(place, column);
-    const std::string plain = plainText(value);
-    if (!presentation.description.column(column)) return plain;
-    const Part& part = presentation.description.columnPart(column);
-    if (const std::string* shown = allChoicesOf(presentation, part).shown(dataText(value)); shown && !value.isNull)
-        return *shown;
-    if (!value.isNull && hasPercentages(presentation, part)) return percentText(value);
-    // Amounts as the column shows them: on a page people see all fields at once, and in a list no digit moves away below the pointer.
-    if (isNumber(value.type) && !value.isNull && part.edit.limit <= 0 &&
-        (isUnmasked || (isGiven(part, "scale") && part.edit.mask.empty())))
-        if (const std::string text = shownText(presentation, column, value);
-            (isUnmasked || std::ranges::all_of(text, isOfPlainNumber)) &&
-            isValueOf(presentation, place, column, {.text = text, .shown = text, .isUnmasked = true}))
-            return text;
-    if (isUnmasked && hasTextMask(part) && !plain.empty())
-        if (const std::string shown = throughMask(part.edit.mask, plain);
-            !shown.ends_with(' ') && inputFor(part.edit.mask, shown) == plain)
-            return shown;
-    if (!isTime(value.type) || value.isNull) return typedText(value);
-    // As it is shown, if that can be typed.
-    for (const std::string& text : {shownText(presentation, column, value), typedText(value)})
-        if (const auto typed = typedValue(text, value.type, dateOrderOf(part, text, isUnmasked));
-            typed && sameValue(*typed, value))
-            return text;
-    return plain;
+    return textFor(presentation, column, presentation.rows->item(place, column), isUnmasked);
 }
 
 bool isValueOf(Presentation& presentation, Place place, uint32_t column, const View::Typed& typed) {
-    std::string memory;
-    const std::optional<Value> value =
-        valueFor(presentation, presentation.description.columnPart(column), typed, memory);
-    return value && sameValue(*value, presentation.rows->item(place, column));
+    return means(presentation, column, typed, presentation.rows->item(place, column));
 }
 
 }   // namespace presentation
