@@ -141,6 +141,7 @@ type colors from GroupFrame within main
 end type
 type red from OptionButton within main
    integer X = 650, Y = 100, Width = 300
+   boolean Enabled = false
 end type
 type blue from OptionButton within main
    integer X = 650, Y = 200, Width = 300
@@ -199,7 +200,7 @@ end event
         [&] {
             EXPECT_EQ(focus(), "agreed");
             for (const char* next :
-                 {"shop", "large", "red", "remarks"}) {   // the chosen one of a frame, else its first
+                 {"shop", "large", "blue", "remarks"}) {   // the chosen one of a frame, else the first that works
                 typeKey(VK_TAB);
                 serveMessages();
                 EXPECT_EQ(focus(), next);

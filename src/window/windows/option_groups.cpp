@@ -1,6 +1,7 @@
 #include "window/windows/option_groups.h"
 
 #include <algorithm>
+#include <functional>
 #include <tuple>
 #include <vector>
 
@@ -64,6 +65,10 @@ std::vector<HWND> groupOf(HWND button) {
     return group;
 }
 
+bool isUsable(HWND button) {
+    return IsWindowEnabled(button) && IsWindowVisible(button);
+}
+
 // The window layer chooses it itself: the platform knows no frames.
 void makePlain(const FN_CTLDATA* control) {
     const auto style = platform::styleOf(control->window);
@@ -106,8 +111,7 @@ HWND option_groups::next(HWND button, bool forwards) {
     const auto own = std::ranges::find(group, button);
     if (own == group.end()) return 0;
     std::rotate(group.begin(), own, group.end());
-    const auto found = std::find_if(group.begin() + 1, group.end(),
-                                    [](HWND other) { return IsWindowEnabled(other) && IsWindowVisible(other); });
+    const auto found = std::find_if(group.begin() + 1, group.end(), isUsable);
     return found == group.end() ? 0 : *found;
 }
 
@@ -154,7 +158,8 @@ void FN_GroupBoxFocus(HWND group) {
                       stateOf<OptionButtonState>(*button).group != group))
         button = button->nextSibling;
     if (!button) return;
-    const std::vector<HWND> buttons = groupOf(button->window);
+    std::vector<HWND> buttons = groupOf(button->window);
+    std::erase_if(buttons, std::not_fn(isUsable));
     const auto checked =
         std::ranges::find_if(buttons, [](HWND each) { return SendMessageA(each, BM_GETCHECK, 0, 0) != 0; });
     if (!buttons.empty()) SetFocus(checked == buttons.end() ? buttons[0] : *checked);
