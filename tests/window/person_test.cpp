@@ -64,7 +64,8 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
             {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
              {"main.srw",
               "global type main from Window\nend type\ntype name from TextField within main\nend type\n"
-              "event Timer ()\n Tag = String(MessageBox(\"Shop\", \"Delete it?\", IconQuestion, ButtonsYesNo))\n"
+              "event Timer ()\n Clipboard(\"pasted\")\n Tag = String(MessageBox(\"Shop\", \"Delete it?\", "
+              "IconQuestion, ButtonsYesNo))\n"
               "end event\npublic function string Answer ()\n return Tag\nend function\n"}});
         showBoxes(true);
         Application::Steps steps = {[&] {
@@ -72,14 +73,21 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
             typeText(typed);
             PostMessageA(application.window("main"), WM_TIMER, 1, 0);   // comes first
         }};
-        constexpr size_t looksForAKey = 6, reads = 11;   // tenths of a second
-        for (const auto& [goesOn, pause] : {std::pair{"y", looksForAKey}, {"an\n", 0}, {"7\n", reads}, {"n", reads}}) {
-            if (typed != "n") steps.push_back([=] { typeText(goesOn); });
-            steps.insert(steps.end(), pause, [] { usleep(100'000); });
+        if (typed != "n") {
+            steps.push_back([] { typeText("\ty"); });
+            steps.push_back([] { typeText("a Berg\n"); });
+            steps.push_back([] { typeText("7\n"); });
+            steps.insert(steps.end(), 6, [] { usleep(100'000); });   // he looks
+            steps.push_back([] { typeText("n"); });
         }
+        steps.push_back([] {   // the box is answered, and this is for the field
+            pressKey(VK_CONTROL);
+            typeKey('V');
+            releaseKey(VK_CONTROL);
+        });
         steps.push_back([] {});
         steps.push_back([&] {
-            EXPECT_EQ(application.text("name"), "");
+            EXPECT_EQ(application.text("name"), "pasted");
             EXPECT_EQ(application.call("main", "Answer"), "2");
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         });

@@ -1,6 +1,9 @@
 #include "controls/masks/typing.h"
 
 #include <algorithm>
+#include <utility>
+
+#include "platform/text.h"
 
 namespace masks {
 
@@ -12,13 +15,21 @@ Typed read(const Mask& mask, const Edited& from, const Letters& keys) {
                            : typeText(mask, from, keys);
 }
 
-// The unit behind a number stands there already, whether it is typed with a blank or without: 4.3g isn't 4.31.
-size_t endWithoutUnit(const Mask& mask, const Letters& keys) {
-    const size_t end = keys.find_last_of(U"0123456789") + 1;
-    const Letters typed = withoutBlanks(keys.substr(end));
-    const bool isUnit = end && !typed.empty() && std::ranges::all_of(typed, isLetter) &&
-                        withoutBlanks(mask.literalsAfter()).starts_with(typed);
-    return isUnit ? end : keys.size();
+// The letters behind a number, where the mask has some, too. They needn't be typed, with a blank or without, but 3 kg isn't 3 g.
+struct Unit {
+    size_t place;
+    bool isOwn;
+};
+std::optional<Unit> unitIn(const Mask& mask, const Letters& keys) {
+    const auto lettersIn = [](Letters text) {
+        text = withoutBlanks(std::move(text));
+        std::ranges::transform(text, text.begin(), platform::upperCode);
+        return std::ranges::all_of(text, isLetter) ? text : Letters();
+    };
+    const size_t place = keys.find_last_of(U"0123456789") + 1;
+    const Letters typed = lettersIn(keys.substr(place)), own = lettersIn(mask.literalsAfter());
+    if (!mask.isNumber() || !place || typed.empty() || own.empty()) return {};
+    return Unit{place, own.starts_with(typed)};
 }
 
 // As in 1oo.50 or l2.50: digits would have found places there. But not in 12.50EUR or 21h05.
@@ -68,9 +79,10 @@ std::optional<Typed> typeWhole(const Mask& mask, const Edited& from, const Lette
 }   // namespace
 
 Typed type(const Mask& mask, const Edited& from, const Letters& keys) {
-    if (const size_t end = mask.isNumber() ? endWithoutUnit(mask, keys) : keys.size(); end < keys.size()) {
-        Typed made = type(mask, from, keys.substr(0, end));
+    if (const std::optional<Unit> unit = unitIn(mask, keys)) {
+        Typed made = type(mask, from, keys.substr(0, unit->place));
         made.outcome = Edited::done;
+        made.isCut |= !unit->isOwn;
         return made;
     }
     Typed made = read(mask, from, keys);
@@ -123,7 +135,8 @@ std::optional<std::string> pasted(const Mask& mask, Letters text) {
     if (text.size() > most_keys) return {};
     if (mask.isNumber()) {
         const std::optional<std::string> number = numberIn(mask, withoutBlanks(text));
-        if (!number) return {};
+        const std::optional<Unit> unit = unitIn(mask, text);
+        if (!number || (unit && !unit->isOwn)) return {};
         const size_t first = number->starts_with('-');   // the sign needs no place, and neither does the 0 of .95
         const bool isBelowOne =
             (*number)[first] == '0' && static_cast<char32_t>((*number)[first + 1]) == region().decimal;

@@ -204,7 +204,10 @@ bool serve(HWND dialog, HWND owner) {   // false when the program is to quit
         owner && GetWindowThreadId(owner) == GetCurrentThreadId();   // another thread may be waiting
     MSG message;
     while (isOpen(dialog)) {
-        if (!PeekMessageA(&message, 0, 0, 0, 0) && tellsOwner) SendMessageA(owner, WM_ENTERIDLE, 0, dialog);
+        if (PeekMessageA(&message, 0, 0, 0, 0))
+            settleAnswer(dialog, message);
+        else if (tellsOwner)
+            SendMessageA(owner, WM_ENTERIDLE, 0, dialog);
         if (!isOpen(dialog)) break;
         if (!GetMessageA(&message, 0, 0, 0)) {
             enableOthers(dialog);

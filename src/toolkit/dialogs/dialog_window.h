@@ -22,10 +22,10 @@ enum Word : int32_t {
     ended_word = 40,
     noticed_word = 44,   // of a modal one: the tick from which on keys are surely meant for its buttons
     warning_word = 48,   // the tick from which on it tells of a problem; 0 for none
-    letter_word = 52,    // that may be the answer, or the first one of a text
+    letter_word = 52,    // that may be the answer, a blank for a text, or Tab where somebody chooses
     extra_bytes = 56,
 };
-inline constexpr uint32_t time_to_notice = 1000;   // from when it is shown, also for those who look for each key
+inline constexpr uint32_t time_to_notice = 500;   // from when it is shown
 
 inline HWND windowIn(HWND dialog, Word word) {
     return static_cast<HWND>(GetWindowLongA(dialog, word));
@@ -57,5 +57,8 @@ void moveFocus(HWND dialog, HWND control);   // as the Tab key does
 void showDefault(HWND dialog);
 // As `IsDialogMessageA`, but a message that is nothing to the dialog is left to the caller: false.
 bool serveKey(HWND dialog, const MSG& message);
+// Before a message is taken from the queue. A key for a command belongs to no text: a letter before it was an answer, which closes the dialog, and the
+// command is for the window behind.
+void settleAnswer(HWND dialog, const MSG& next);
 
 }   // namespace platform::dialogs
