@@ -53,6 +53,7 @@ class ComboBox : public Recorded<ComboBox> {
     void open();
     void close(bool accept);
     void leave();
+    void openAgain();
     RECT placeOfList() const;
     void placeList(uint32_t flags);                                      // the open one, at its field
     void passToList(uint32_t message, uintptr_t word, intptr_t value);   // a key
@@ -84,6 +85,7 @@ class ComboBox : public Recorded<ComboBox> {
     bool leftUnprompted_ = false;   // a timer took it, and may give it back at once
     int32_t selectedBefore_ = -1;   // when the list was opened
     int32_t keyed_ = -1;            // what keys have marked in the open list
+    std::string markedBefore_;      // the same, while a box of a timer keeps the list closed
     bool takesOver_ = false;        // the control itself is changing the edit
 };
 

@@ -105,11 +105,26 @@ void ComboBox::close(bool accept) {
 }
 
 // Who goes elsewhere, by a key or a click, keeps what keys have marked, and not what the mouse has passed over. Who was led away by a timer has
-// chosen nothing.
+// chosen nothing: he finds the list as it was when he comes back.
 void ComboBox::leave() {
-    const bool isKeyed = isOpen_ && keyed_ >= 0 && !leftUnprompted_ && !platform::isUnprompted();
+    if (!isOpen_) return;
+    const bool isLedAway = leftUnprompted_ || platform::isUnprompted();
+    const bool isKeyed = keyed_ >= 0 && !isLedAway;
     if (isKeyed) toList(LB_SETCURSEL, static_cast<uintptr_t>(keyed_));
+    if (isLedAway && keyed_ >= 0 && hasTexts()) markedBefore_ = textOfItem(list_, keyed_);
     close(isKeyed);
+}
+
+// A box has closed the list, and is gone.
+void ComboBox::openAgain() {
+    const std::string marked = std::exchange(markedBefore_, "");
+    if (marked.empty()) return;
+    open();
+    const intptr_t place =
+        toList(LB_FINDSTRINGEXACT, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(marked.c_str()));
+    if (!isOpen_ || place < 0) return;
+    toList(LB_SETCURSEL, static_cast<uintptr_t>(place));
+    keyed_ = static_cast<int32_t>(place);
 }
 
 void ComboBox::focusChanged(bool hasFocus) {
@@ -121,6 +136,7 @@ void ComboBox::focusChanged(bool hasFocus) {
     redrawField();
     if (kind() == CBS_SIMPLE) InvalidateRect(list_, nullptr, 0);
     tell(hasFocus ? CBN_SETFOCUS : CBN_KILLFOCUS);
+    if (hasFocus) openAgain();
 }
 
 // The list moves to another item, first to what the typed text begins. In the closed field that is a choice.
