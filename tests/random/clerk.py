@@ -17,6 +17,7 @@ import subprocess
 import sys
 import tempfile
 from decimal import Decimal, InvalidOperation
+from itertools import groupby
 
 HERE = pathlib.Path(__file__).resolve().parent
 COUNTRIES = {'us': '', 'german': 'sDecimal , sThousand . iDate 1 sDate .', 'swiss': "sDecimal . sThousand ' iDate 1 sDate ."}
@@ -167,7 +168,7 @@ class Window:
         self.is_shared = dice.random() < .25
         self.has_details = not self.is_shared and dice.random() < .4
         events = ''
-        self.columns, self.keys = {}, {}
+        self.columns, self.keys, self.grouped = {}, {}, {}
         for name in 'ab':
             if name == 'a' or not self.is_shared: columns = dice.sample(list(KINDS), dice.randint(2, 7))
             self.columns[name] = ['id'] + columns
@@ -189,13 +190,17 @@ class Window:
         self.others, functions = {}, ''
         for column in self.columns['a'][1:3]:
             if not KINDS[column][3] or column in self.keys['a']: continue   # another key is another row
-            item, row = KINDS[column][3](self.dice, self.country)[1], self.dice.choice([1, 1, 2])
-            value = item if KINDS[column][0] in ('long', 'decimal') else "'" + item.replace("'", "''").replace('"', '~"') + "'"
+            (item, value), row = self.value(column), self.dice.choice([1, 1, 2])
             name = f'Colleague{len(self.others)}'
             self.others['timer ' + name] = str(row), column, item
             functions += f'public function string {name} ()\n   execute immediate "update a set {column} = {value} where id = {row}";\n'
             functions += '   commit;\n   return ""\nend function\n'
         return functions
+
+    def value(self, column):
+        """An item, and how a script's SQL has it."""
+        item = KINDS[column][3](self.dice, self.country)[1]
+        return item, item if KINDS[column][0] in ('long', 'decimal') else "'" + item.replace("'", "''").replace('"', '~"') + "'"
 
     def events(self, name, columns):
         dice, rules = self.dice, ''
@@ -218,11 +223,13 @@ class Window:
             if rule.startswith('SetItem') and KINDS[column][0] != 'string' or belongs and 'gone' in rule: rule = ''
             if rule: rules += f'   if rso.name = "{column}" then\n      {rule}\n   end if\n'
         text += dice.choice([f' sort(by={columns[0]}) group(by={columns[0]} header(height=20 compute(value="Count(id)")) footer(height=8))', ' sort(by=id)', f' sort(by="{columns[0]} desc")', ' footer(compute(value="Count(id)"))', '', ''])
+        self.grouped[name] = 'group(' in text   # by the first column
         if name == 'a' or not self.is_shared:
             self.tables += f'   execute immediate "create table {name} (id integer primary key, {", ".join(columns + ["owner"] * belongs)})";\n'
             for row in range(1, dice.choice([2, 4, 30])):
-                values = ', '.join(['null' if dice.random() < .25 else repr(KINDS[column][2]) for column in columns] + [str(dice.randint(1, 3))] * belongs)
-                self.tables += f'   execute immediate "insert into {name} values ({row}, {values})";\n'
+                values = ['null' if dice.random() < .25 else repr(KINDS[column][2]) for column in columns] + [str(dice.randint(1, 3))] * belongs
+                if self.grouped[name] and KINDS[columns[0]][3] and dice.random() < .5: values[0] = self.value(columns[0])[1]
+                self.tables += f'   execute immediate "insert into {name} values ({row}, {", ".join(values)})";\n'
         text = text.replace('"', '~"')
         return f'''event {name}.Constructor ()
    string mistake
@@ -453,6 +460,12 @@ class Clerk:
             return f'a: was in {row} when he read it again, and is in {read}'
         since = next((at for at, each in enumerate(commands) if each[:5] == 'timer'), 0)
         if ['gone'] in now.heard or not all(each in ('serve', 'leave', 'return') or each[:5] in ('timer', 'type ') for each in commands[since:]): return None
+        his = now.at['a'][0]
+        if self.window.grouped['a'] and ['again', 'a'] in now.heard and his in now.rows['a'] and his not in self.stored():
+            items = {row: all[1] for row, all in now.rows['a'].items()}
+            others = {row: item for row, item in items.items() if row != his}
+            headings, fewest = (len(list(groupby(each.values()))) for each in (items, others))
+            if headings > fewest + (items[his] not in others.values()): return f'{his} has a heading of its own: {items}'
         for name in 'ab':
             row, column = before.at[name][:2]
             worked = 'a' if self.window.is_shared else name

@@ -11,6 +11,7 @@
 #include "platform/within_memory.h"
 #include "rows/entering.h"
 #include "rows/items.h"
+#include "rows/ordering.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
 #include "toolkit/messages/dispatching.h"
@@ -159,6 +160,7 @@ void keepShown(const Presentation& presentation, const KeptRow& kept, Place plac
     const uint32_t row = rowAmongOthers(presentation, kept);
     shown.insert(shown.begin() + std::min(std::max(row, 1u) - 1, rows.count()), place);
     rows.split(std::move(shown), std::move(filtered));
+    joinGroups(presentation, place);
 }
 
 // False when his row isn't there.

@@ -86,6 +86,14 @@ public:
         return 0;
     }
 
+    int32_t alike(uint32_t a, uint32_t b) const {   // how many of the first keys
+        size_t key = 0;
+        while (key < keys_.size() &&
+               !presentation::order(values_[a * keys_.size() + key], values_[b * keys_.size() + key]))
+            ++key;
+        return static_cast<int32_t>(key);
+    }
+
 private:
     // How many bytes all texts of the first key begin with.
     size_t sharedBeginning() const {
@@ -291,6 +299,15 @@ namespace {
 
 using Starts = std::vector<std::vector<uint32_t>>;
 
+std::vector<SortKey> keysOfGroups(const Presentation& presentation) {
+    std::vector<SortKey> keys;
+    std::string mistake;
+    for (const Group& group : presentation.description.groups)
+        std::ranges::move(compileSort(group.by, presentation.description, rightsOf(presentation), mistake),
+                          std::back_inserter(keys));
+    return keys;
+}
+
 std::string findGroups(const Presentation& presentation, const SteadyRows& rows, Starts& starts,
                        std::vector<uint32_t>& columns) {
     starts.resize(presentation.description.groups.size());
@@ -327,6 +344,29 @@ std::string groupRows(Presentation& presentation) {
     return "";
 }
 
+void joinGroups(const Presentation& presentation, Place place) {
+    const std::vector<SortKey> keys = keysOfGroups(presentation);
+    const SteadyRows rows(presentation);
+    const uint32_t at = rows->rowOf(place) - 1, count = rows->count();
+    if (keys.empty() || at >= count) return;
+    const KeyValues values(rows, keys);
+    if (rows.haveChanged()) return;
+    const auto alike = [&](uint32_t a, uint32_t b) { return std::max(a, b) < count ? values.alike(a, b) : 0; };
+    const auto worth = [&](uint32_t next) {   // to stand before that row: first how many headings this makes
+        const uint32_t before = next == at + 1 ? at - 1 : next - 1, behind = next == at ? at + 1 : next;
+        return std::pair(alike(before, behind) - alike(before, at) - alike(at, behind),
+                         next < at ? at - next : next - at);
+    };
+    uint32_t best = at;
+    for (uint32_t next = 0; next <= count; ++next)
+        if (worth(next) < worth(best)) best = next;
+    if (best == at) return;
+    std::vector<Place> places = rows->list(Buffer::main);
+    places.erase(places.begin() + at);
+    places.insert(places.begin() + best - (best > at), place);
+    rows->reorder(std::move(places));
+}
+
 const std::vector<uint32_t>* GatheredGroups::enter(Moment& moment, uint32_t group) {
     if (!rows_) gather();
     if (group > starts_.size() || moment.place >= rowAt_.size()) return nullptr;
@@ -347,11 +387,7 @@ void GatheredGroups::gather() {
     std::vector<Place> places = rows_->list(Buffer::main);
     if (withFiltered_) std::ranges::copy(rows_->list(Buffer::filtered), std::back_inserter(places));
     rows_->split(places, {});
-    std::vector<SortKey> keys;
-    std::string mistake;
-    for (const Group& group : presentation_.description.groups)
-        std::ranges::move(compileSort(group.by, presentation_.description, rightsOf(presentation_), mistake),
-                          std::back_inserter(keys));
+    const std::vector<SortKey> keys = keysOfGroups(presentation_);
     if (keys.empty() || places.empty()) return;
     std::vector<uint32_t> order = KeyValues(SteadyRows(presentation_, rows_), keys).sorted();
     for (uint32_t& each : order) each = places[each];
