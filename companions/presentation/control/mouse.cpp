@@ -239,11 +239,18 @@ void clickInField(Presentation& presentation, const Target& target) {
         fieldOf(presentation).clickAt(now, WM_LBUTTONUP, target.text);
 }
 
+// False when the field before refuses to be left. Whoever is kept there all the same, by the script of the click or by RowChanging, types on:
+// he may have come by this press.
+bool leaveFor(Presentation& presentation, const Hit& hit) {
+    if (!leadsElsewhere(presentation, hit)) return true;
+    if (acceptText(presentation) < 0) return false;
+    if (presentation.window) fieldOf(presentation).typeOn();
+    return true;
+}
+
 // Whether it is still there. The script of the click finds what was typed; it may also keep that row back, or people out of its fields.
 bool tellPress(Presentation& presentation, Target& target) {
-    // Without selecting it: RowChanging may keep him there, who types on then.
-    if (leadsElsewhere(presentation, target.hit) && (acceptText(presentation) < 0 || !findAgain(presentation, target)))
-        return false;
+    if (!leaveFor(presentation, target.hit) || !findAgain(presentation, target)) return false;
     noteClicked(presentation.view, target.hit);
     const Event event = target.message == WM_LBUTTONDBLCLK ? Event::double_clicked : Event::clicked;
     const bool isStopped = !target.hit.edgeOf && tellMouse(presentation, event, target.point, target.hit) == stop;
@@ -365,7 +372,7 @@ int32_t pressRight(Presentation& presentation, POINT point) {
     Target target = targetAt(presentation, point);
     const AskedRow asked(presentation, target.row);
     if (!hasKeys(presentation) && !platform::takeFocus(presentation.window)) return stop;
-    if (leadsElsewhere(presentation, target.hit) && acceptText(presentation) < 0) return stop;
+    if (!leaveFor(presentation, target.hit)) return stop;
     if (!findAgain(presentation, target)) return stop;
     if (target.hit.row) {
         if (!goThere(presentation, target) || !findAgain(presentation, target) || !isAt(presentation, target))
