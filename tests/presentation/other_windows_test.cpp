@@ -314,6 +314,33 @@ TEST(PersonAtARowscape, TypesIntoTheNextWindowWhenASaveHasFailed) {
     });
 }
 
+// It had the title of the sheet in front.
+TEST(PersonAtARowscape, HearsInWhichSheetAValueIsWrong) {
+    Compiled::Sources sources = windowWith(columns, "event Timer ()\n OpenSheet(news, desk)\nend event\n");
+    std::string& window = sources[1].second;
+    const std::string begins = "from Window\n", maximised = " WindowState WindowState = WindowMaximized\n";
+    window.insert(window.find(begins) + begins.size(), " string Title = \"Orders\"\n" + maximised);
+    putOnASheet(sources);
+    sources.emplace_back("news.srw",
+                         "global type news from Window\n string Title = \"News\"\n" + maximised + "end type\n");
+    Application application(sources);
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        press({VK_TAB});
+        type("abc");
+        PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+        serveMessages();
+        EXPECT_NE(Application::textOf(application.window("desk")).find("[News]"), std::string::npos);
+        SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+        const auto boxes = testing_platform::takeBoxes();
+        ASSERT_EQ(boxes.size(), 1u);
+        EXPECT_EQ(boxes[0].caption, "Orders");
+        serveMessages();
+        press({VK_ESCAPE});
+        SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+    }});
+}
+
 TEST(PersonAtARowscape, HearsWhyAWindowOpensWithoutRows) {
     Application application(windowWith(columns + " retrieve(statement='select 1')",
                                        "event Open ()\n main.Tag = String(list.Retrieve())\nend event\n"));

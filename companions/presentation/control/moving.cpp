@@ -33,19 +33,25 @@ bool hasKeys(const Presentation& presentation) {
 
 namespace {
 
+struct Told {
+    HWND owner;
+    std::string title, text;
+    bool operator==(const Told&) const = default;
+};
+
 // One at a time, and each once: timers go on while it is open, and a list that they can't read would put one box above the other until
 // somebody comes.
 void showBox(HWND window, const std::string& text) {
-    thread_local std::vector<std::pair<HWND, std::string>> boxes;   // the first one is open, and the others wait for it
-    const std::pair wanted(platform::topLevelAround(window), text);
+    thread_local std::vector<Told> boxes;   // the first one is open, and the others wait for it
+    char title[200] = "";                   // of the sheet, which may lie behind others
+    GetWindowTextA(platform::sheetAround(window), title, sizeof title);
+    const Told wanted{platform::topLevelAround(window), title, text};
     if (std::ranges::find(boxes, wanted) != boxes.end()) return;
     boxes.push_back(wanted);
     if (boxes.size() > 1) return;
     for (; !boxes.empty(); boxes.erase(boxes.begin())) {
-        const auto [owner, said] = boxes.front();
-        char title[200] = "";
-        GetWindowTextA(owner, title, sizeof title);
-        if (IsWindow(owner)) MessageBoxA(owner, said.c_str(), title, MB_ICONEXCLAMATION);
+        const Told now = boxes.front();
+        if (IsWindow(now.owner)) MessageBoxA(now.owner, now.text.c_str(), now.title.c_str(), MB_ICONEXCLAMATION);
     }
 }
 
