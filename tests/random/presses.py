@@ -2,7 +2,8 @@
 """presses.py DESK [SEED COUNT [STEPS]]: somebody types in a field and then presses something else, by the mouse or by keys.
 
 The field's script asks: by a box, a response window or another window, at once or posted. Or it leads the keys elsewhere. All that comes first.
-Then what was pressed does its work, once, unless the field has refused what was typed or has the keys again after a question."""
+Then what was pressed does its work, once, unless the field has refused what was typed or has the keys again after a question. A list may keep
+its row: what is typed then comes behind what stands there. Who turns to another page types there."""
 
 import random
 
@@ -38,7 +39,7 @@ def window():
    integer Height = 2600
    string MenuName = "bar"
    string Heard, Field, How
-   boolean IsPosted
+   boolean IsPosted, IsKept
 end type
 '''
     for i, (name, kind) in enumerate(controls.items()):
@@ -47,7 +48,7 @@ end type
         if name in PRESSED and PRESSED[name][2]: text += f'   string Text = "&{name.capitalize()}"\n'
         if kind in ('DropDownList', 'TextList', 'ListViewControl'): text += '   string Items[] = {"one", "two", "three"}\n'
         text += f'   {MORE.get(name, "")}\nend type\n'
-        if kind == 'TabControl': text = text.replace('type inner', ''.join(f'type {page} from UserObject within tabs\n   string Text = "{page}"\nend type\n' for page in ('first', 'second')) + 'type inner')
+        if kind == 'TabControl': text = text.replace('type inner', ''.join(f'type {page} from UserObject within tabs\n   string Text = "{page}"\nend type\n' for page in ('first', 'second')) + 'type other_page from TextField within second\nend type\ntype inner')
     for name in FIELDS: text += event(f'{name}.{"FocusLost" if name == "left" else "Modified"}', 'main.Ask()')
     for name, (_, told, *_) in PRESSED.items(): text += event(f'{name}.{told}', f'parent.Hear("{name}")') if told else ''
     enter = ''.join(f'   when "{name}"\n      {"tabs.first." * (name == "inner")}{name}.SetFocus()\n' for name in FIELDS)
@@ -68,6 +69,11 @@ event rows.Constructor ()
    Create("rowscape(processing=grid) column(name=name)")
    InsertRow(0)
    InsertRow(0)
+end event
+event rows.RowChanging ()
+   if not main.IsKept then return 0
+   MessageBox("Shop", "Finish this one")
+   return 1
 end event
 event tree.Constructor ()
    InsertItemLast(0, "one", 1)
@@ -95,12 +101,14 @@ end subroutine
 // The clipboard tells in which field somebody is, and then how it asks.
 public function string Begin ()
    How = ""
+   IsKept = false
    if IsValid(news) then Close(news)
    small.Checked = false
    texts.SelectItem(1)
    side.others.SelectItem(1)
    drop.SelectItem(1)
    rows.SetRow(1)
+   rows.SetItem(1, 1, "row")
    tabs.SelectTab(1)
    tree.SelectItem(tree.FindItem(NodeRoot, 0))
    list.Reset()
@@ -114,6 +122,8 @@ public function string Begin ()
 end function
 public function string Await ()
    How = Clipboard()
+   IsKept = Left(How, 6) = "stays "
+   if IsKept then How = Mid(How, 7)
    IsPosted = Left(How, 7) = "posted "
    if IsPosted then How = Mid(How, 8)
    Heard = ""
@@ -212,11 +222,11 @@ class Person:
         how, isPosted = dice.choice(list(QUESTIONS)), dice.random() < .5
         if how in ('column', 'refused') and field in FIELDS: how = 'box'
         if how == 'kept' and pressed in ('drop', 'next', *ELSEWHERE) or (how, pressed) == ('window', 'drop'): how = 'response'   # it wouldn't have the keys
-        way = self.way(pressed)
+        way, isKept = self.way(pressed), pressed == 'rows' and dice.random() < .5 and how != 'kept'   # the box would take the keys
         desk.do('wheel beside 1', 'serve', 'clip ' + field)   # the next click is a first one
         desk.ask('call Begin')
         self.settle()
-        desk.do('clip ' + 'posted ' * isPosted + how)
+        desk.do('clip ' + 'stays ' * isKept + 'posted ' * isPosted + how)
         desk.ask('call Await')
         desk.do('type 2', *['serve'] * dice.randint(0, 1), *way)
         self.settle()
@@ -224,6 +234,15 @@ class Person:
         told, boxes, now = desk.ask('call Told', 'boxes', 'where')
         if how == 'refused': desk.do(key('Escape'), 'serve')
         heard, wanted = told.split(';')[:-1], self.wanted(field, how, isPosted, pressed, way)
+        if pressed == 'tabs' and self.tabsTakeKeys and pressed in wanted and how in ('nothing', 'box', 'response') and '.other_page ' not in now:
+            return f'{field} asks {how}, {" ".join(way)}: is in {now}'
+        if isKept and pressed in wanted:
+            wanted.remove(pressed)
+            if '.rows ' in now:
+                desk.do('type x', 'serve')
+                now = desk.ask('where')[0]
+                desk.do(key('Escape'), 'serve')
+                if not now.endswith('.rows rowx'): return f'{field}, {" ".join(way)}: who is kept in a row types over it, {now}'
         if pressed == 'next' and pressed in wanted and (how == 'window' or '.next ' in now): heard.append(pressed)
         isSoon = pressed == 'list' or (field, pressed) == ('inner', 'tabs') and not self.tabsTakeKeys   # it may come before what was posted
         if (sorted(heard) == sorted(wanted) if isSoon else heard == wanted): return None
@@ -234,7 +253,7 @@ def faults(program, seed, count):
     opened = event('Open', OPENED[seed % 2] + '\n   main.Move(0, 0)\n   side.Move(4250, 0)')
     files = {'test.sra': 'global type test from Application\nend type\n' + opened, **FILES}
     tabsTakeKeys = seed % 4 > 1
-    if tabsTakeKeys: files['main.srw'] = files['main.srw'].replace('type tabs from TabControl within main\n', 'type tabs from TabControl within main\n   boolean FocusOnPress = true\n')
+    if not tabsTakeKeys: files['main.srw'] = files['main.srw'].replace('type tabs from TabControl within main\n', 'type tabs from TabControl within main\n   boolean FocusOnPress = false\n')
     return play(program, files, count, lambda desk: Person(desk, random.Random(seed), seed % 2, tabsTakeKeys).press)
 
 

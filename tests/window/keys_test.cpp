@@ -3,6 +3,7 @@
 #include <map>
 #include <random>
 
+#include "controls/tabs/tab_control.h"
 #include "controls/views/list_view.h"
 #include "controls/views/tree_view.h"
 #include "fixture.h"
@@ -496,6 +497,55 @@ TEST(KeysTest, PressNoButtonByALetterThatWasMeantForAField) {
         EXPECT_EQ(GetFocus(), application.window("note"));
         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
     }});
+}
+
+// What was typed then came into the field beside the pages, into the one behind them, or pressed a button.
+TEST(KeysTest, GoToThePageThatSomebodyClicks) {
+    const struct {
+        const char *from, *field;
+        int32_t page;
+        const char* to;
+    } cases[] = {
+        {"beside", "", 1, "town"},
+        {"beside", "", 2, "tabs"},     // nobody can type there
+        {"beside", "", 3, "beside"},   // a script keeps the page before
+        {"beside", "boolean FocusOnPress = false", 1, "beside"},
+        {"name", "", 1, "town"},
+        {"name", "", 2, "tabs"},
+        {"name", "", 3, "name"},
+        {"name", "boolean FocusOnPress = false", 1, "town"},
+        {"name", "boolean FocusOnPress = false", 2, "tabs"},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(std::string(each.from) + ", " + std::to_string(each.page) + each.field);
+        std::string source =
+            "global type main from Window\nend type\ntype beside from TextField within main\nend type\n"
+            "type tabs from TabControl within main\n integer Y = 200, Width = 1800, Height = 500\n " +
+            std::string(each.field) +
+            "\nend type\ntype behind from TextField within main\n integer Y = 800\nend type\n"
+            "type drop from PushButton within main\n string Text = \"&Drop\"\n integer Y = 900\nend type\n";
+        for (const std::string page : {"first", "second", "third", "fourth"})
+            source += "type " + page + " from UserObject within tabs\n string Text = \"" + page + "\"\nend type\n";
+        for (const auto& [field, page] : {std::pair("name", "first"), {"town", "second"}, {"never", "fourth"}})
+            source += "type " + std::string(field) + " from TextField within " + page + "\nend type\n";
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw", source + "event tabs.SelChanging ()\n if newindex = 4 then return 1\nend event\n"
+                                   "event drop.Clicked ()\n behind.SetFocus()\nend event\n"}});
+        application.run({[&] {
+            SetFocus(application.window(each.from));
+            const HWND tabs = application.window("tabs");
+            RECT place;
+            SendMessageA(tabs, TCM_GETITEMRECT, static_cast<uintptr_t>(each.page), reinterpret_cast<intptr_t>(&place));
+            POINT corner{place.left + 5, place.top + 5};
+            ClientToScreen(tabs, &corner);
+            click(corner);
+            typeText("d");
+            serveMessages();
+            EXPECT_EQ(GetFocus(), application.window(each.to));
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
 }
 
 // A script that saves keeps people out meanwhile. Whoever types on, or presses the next letter with Alt, needs no mouse for it.

@@ -102,8 +102,8 @@ struct NMTCKEYDOWN {
 
 // ---- leaving a page -------------------------------------------------------------------------------------------------
 
-// While somebody turns to another page, the one that he leaves has the keys itself: all that the field there asks comes while it is still
-// seen. The program leads them on when the page has changed; else the field has them again.
+// While somebody turns to another page, the tabs have the keys themselves: all that a field on the one before asks comes while it is still seen.
+// The program leads them on when the page has changed; else the field has them again.
 class LeavingPage {
 public:
     explicit LeavingPage(HWND tabControl);   // 0 when the page stays
@@ -112,6 +112,7 @@ public:
     bool isLeft() const { return isLeft_; }   // false when the field refuses, or has the keys again after a question
 
 private:
-    HWND field_, page_ = 0;
+    HWND tabs_, field_;
+    intptr_t page_;
     bool isLeft_ = true;
 };

@@ -10,14 +10,24 @@
 
 using namespace platform;
 
-LeavingPage::LeavingPage(HWND tabControl) : field_(GetFocus()) {
-    if (!tabControl || !IsChild(tabControl, field_)) return;
-    for (page_ = field_; GetParent(page_) != tabControl;) page_ = GetParent(page_);
-    isLeft_ = platform::takeFocus(page_);
+namespace {
+
+intptr_t pageOf(HWND tabControl) {   // that is shown
+    TCITEMEXT item;
+    item.mask = TCIF_PARAM;
+    const intptr_t selected = SendMessageA(tabControl, TCM_GETCURSEL, 0, 0);
+    SendMessageA(tabControl, TCM_GETITEMA, static_cast<uintptr_t>(selected), reinterpret_cast<intptr_t>(&item));
+    return item.value;
+}
+
+}   // namespace
+
+LeavingPage::LeavingPage(HWND tabControl) : tabs_(tabControl), field_(GetFocus()), page_(pageOf(tabControl)) {
+    if (tabs_ && IsChild(tabs_, field_)) isLeft_ = platform::takeFocus(tabs_);
 }
 
 LeavingPage::~LeavingPage() {
-    if (page_ && GetFocus() == page_) SetFocus(field_);
+    if (tabs_ && tabs_ != field_ && GetFocus() == tabs_ && pageOf(tabs_) == page_) SetFocus(field_);
 }
 
 namespace tabs {

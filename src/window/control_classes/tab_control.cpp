@@ -164,10 +164,15 @@ CONTROL_PROCEDURE(FN_TabControlWnd) {
         if (FN_CtlKeyDown(window, message.number, message.word, message.value)) return 0;
         return message.byEvent();
     case WM_LBUTTONDOWN:
-        if (!FN_CtlDragAuto(window)) break;
-        message.toControl();   // a press also chooses the tab
-        FN_CtlDefaultProc(window, message.number, message.word, message.value);
-        return 0;
+    case WM_LBUTTONDBLCLK: {
+        const HWND page = pageInFront(window);
+        const bool isDragged = message.number == WM_LBUTTONDOWN && FN_CtlDragAuto(window);
+        const intptr_t answer =
+            isDragged ? message.toControl() : answerUsual(message);   // a press also chooses the tab
+        if (pageInFront(window) != page) goIntoPage(window);
+        if (isDragged) FN_CtlDefaultProc(window, message.number, message.word, message.value);
+        return answer;
+    }
     case message_lay_out_pages:
         if (!control) return 0;
         FN_TabResize(control->session, control);

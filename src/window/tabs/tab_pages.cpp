@@ -97,15 +97,10 @@ intptr_t tellParent(HWND control, int32_t code, int32_t before, int32_t after) {
     return SendMessageA(GetParent(control), WM_NOTIFY, change.header.id, reinterpret_cast<intptr_t>(&change));
 }
 
-// The keyboard was in a page that isn't seen any more. Who turns pages by Ctrl+Tab stays at the tabs where nothing can be typed on the
-// page: in the control behind them, what is typed on the next page would come into that one.
+// The keyboard was in a page that isn't seen any more.
 void leadOut(obThis* session, const FN_CTLDATA& control) {
     const HWND first = FN_TabOrderBuild(session, FN_FindFrameWindow(control.window));
-    const bool isTurning = GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_TAB) < 0;
-    if (isTurning && !IsChild(control.window, control.next))
-        SetFocus(control.window);
-    else
-        SetFocus(control.next ? control.next : first);
+    SetFocus(control.next ? control.next : first);
 }
 
 }   // namespace
@@ -145,6 +140,18 @@ void constructPage(FN_CTLDATA* page) {
     }
     FN_EventBroadcast(page->window, event_constructor);
     if (present) present->putBack();
+}
+
+HWND pageInFront(HWND tabControl) {
+    FN_CTLDATA* const control = FN_CtlFromHwnd(tabControl);
+    const FN_CTLDATA* const page =
+        control ? pageAt(*control, static_cast<int32_t>(ask(tabControl, TCM_GETCURSEL))) : nullptr;
+    return page ? page->window : 0;
+}
+
+void goIntoPage(HWND tabControl) {
+    const FN_CTLDATA* const control = GetFocus() == tabControl ? FN_CtlFromHwnd(tabControl) : nullptr;
+    if (control && IsChild(tabControl, control->next)) SetFocus(control->next);
 }
 
 void FN_TabPageAdd(obThis* session, FN_CTLDATA* page) {

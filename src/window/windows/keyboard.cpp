@@ -18,6 +18,7 @@
 #include "window/dragging/dragging.h"
 #include "window/embedding/ole_controls.h"
 #include "window/events/posted_events.h"
+#include "window/tabs/pages.h"
 #include "window/tabs/tab_pages.h"
 #include "window/window_layer.h"
 #include "window/windows/opening.h"
@@ -162,8 +163,7 @@ bool turnPage(HWND window) {
         tab = (tab + step) % count;
         if (!canBeChosen(control->window, tab)) continue;
         FN_TabSetCurSel(control->session, control, static_cast<int32_t>(tab));
-        control = GetFocus() == tabs ? FN_CtlFromHwnd(tabs) : nullptr;
-        if (control && IsChild(tabs, control->next)) SetFocus(control->next);
+        goIntoPage(tabs);
         break;
     }
     return true;
@@ -257,10 +257,12 @@ void closeDropDown(HWND window) {
     if (control->type() == class_tab_control || control->type() == class_user_object) FN_WndCloseDropDowns(window);
 }
 
-// A label, a picture or a frame, to which nobody comes but by a click: whoever types on there means the field beside it, and no button's letter.
-bool isOnlyClicked(HWND window) {
+// A label, a picture or a frame, to which nobody comes but by a click, or the tabs of pages: whoever types on there means a field, and no
+// button's letter.
+bool isClicked(HWND window) {
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    return control && !control->tabOrder && control->type() != class_option_button;
+    return control &&
+           ((!control->tabOrder && control->type() != class_option_button) || control->type() == class_tab_control);
 }
 
 }   // namespace
@@ -287,7 +289,7 @@ intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr
     case WM_RBUTTONDOWN:
     case WM_MBUTTONDOWN: FN_IdleTouch(window); return 0;
     case WM_KEYDOWN: return FN_CtlKeyDown(window, message, word, value);
-    case WM_CHAR: return !isOnlyClicked(window) && FN_CtlMnemonic(window, static_cast<uint32_t>(word));
+    case WM_CHAR: return !isClicked(window) && FN_CtlMnemonic(window, static_cast<uint32_t>(word));
     case WM_SYSKEYDOWN: answer_to_letter = 0; return SendMessageA(GetParent(window), message, word, value) == 0;
     case WM_SYSCHAR: return answer_to_letter = FN_CtlMnemonic(window, static_cast<uint32_t>(word));
     case WM_SYSCOMMAND: return std::exchange(answer_to_letter, 0);
