@@ -228,7 +228,8 @@ class Person:
         self.settle()
         desk.do('clip ' + 'stays ' * isKept + 'posted ' * isPosted + how)
         desk.ask('call Await')
-        desk.do('type 2', *['serve'] * dice.randint(0, 1), *way)
+        isOpen = field in ('state', 'free') and way[0].startswith(('click', 'press')) and dice.random() < .5   # its list, where he has marked one
+        desk.do(*[key('Down', 'Alt'), 'serve', key('Down')] if isOpen else ['type 2'], *['serve'] * dice.randint(0, 1), *way)
         self.settle()
         if pressed == 'drop' and '.drop ' in desk.ask('where')[0]: desk.do(key('Down'), key('Return'), 'serve')   # its list is open
         told, boxes, now = desk.ask('call Told', 'boxes', 'where')

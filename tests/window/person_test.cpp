@@ -98,32 +98,44 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
 
 // Who presses Save is asked by the field first, and answers by a press that closes the window: its release comes only later, elsewhere.
 TEST(PersonTest, AButtonHasItsClickThoughAPressAnswersTheField) {
-    Application application(
-        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
-         {"main.srw",
-          "global type main from Window\nend type\n"
-          "type price from TextField within main\n string Text = \"5\"\nend type\n"
-          "type save from PushButton within main\n integer Y = 300\nend type\n"
-          "event price.Modified ()\n Open(pick)\nend event\n"
-          "event save.Clicked ()\n Text += \"saved\"\nend event\n"},
-         {"pick.srw",
-          "global type pick from Window\n WindowType WindowType = WindowResponse\nend type\n"
-          "event MousePressed ()\n Close(this)\nend event\nevent Open ()\n Move(1500, 1000)\nend event\n"}});
-    POINT inPick;
-    application.run({[&] {
-                         typeText("6");
-                         clickOn(application.window("save"));
-                     },
-                     [&] {
-                         rest();
-                         inPick = middleOf(application.window("pick"));
-                         pressButton(inPick);
-                     },
-                     [&] { releaseButton(inPick); },
-                     [&] {
-                         EXPECT_EQ(application.text("save"), "saved");
-                         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
-                     }});
+    for (const std::string field : {"TextField", "DropDownList"}) {
+        SCOPED_TRACE(field);
+        const std::string event = field == "TextField" ? "Modified" : "SelChanged";
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\nend type\n"
+              "type price from " +
+                  field + " within main\n " +
+                  (field == "TextField" ? "string Text = \"5\"" : "string Items[] = {\"6\"}") +
+                  "\nend type\n"
+                  "type save from PushButton within main\n integer Y = 300\nend type\n"
+                  "event price." +
+                  event + " ()\n Open(pick)\nend event\nevent save.Clicked ()\n Text += \"saved\"\nend event\n"},
+             {"pick.srw",
+              "global type pick from Window\n WindowType WindowType = WindowResponse\nend type\n"
+              "event MousePressed ()\n Close(this)\nend event\nevent Open ()\n Move(1500, 1000)\nend event\n"}});
+        POINT inPick;
+        application.run({[&] {
+                             if (field == "TextField") {
+                                 typeText("6");
+                             } else {
+                                 typeKey(VK_F1 + 3);   // opens the list
+                                 typeKey(VK_DOWN);
+                             }
+                             clickOn(application.window("save"));
+                         },
+                         [&] {
+                             rest();
+                             inPick = middleOf(application.window("pick"));
+                             pressButton(inPick);
+                         },
+                         [&] { releaseButton(inPick); },
+                         [&] {
+                             EXPECT_EQ(application.text("save"), "saved");
+                             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                         }});
+    }
 }
 
 // A field asks or refuses with a box, and may take the keyboard back. The box has got the release of the mouse.

@@ -409,8 +409,9 @@ void Field::hear(uint16_t code) {
         if (!view.typed) showAnew();
         return;
     case CBN_SELENDOK:
-    case CBN_CLOSEUP:   // by the person: the value is whole, and comes next. But who closes the list beside his own text goes on with that.
-        if (edit_.editable == (code == CBN_SELENDOK) && !platform::isUnprompted())
+    case CBN_CLOSEUP:   // by the person: the value is whole, and comes next. But who closes the list beside his own text goes on with that, and a press
+                        // elsewhere leaves the field by itself.
+        if (edit_.editable == (code == CBN_SELENDOK) && !platform::isUnprompted() && !platform::isDown(VK_LBUTTON))
             PostMessageA(view.window, accept_message, 1, 0);
         return;
     case CBN_EDITCHANGE:

@@ -400,7 +400,7 @@ bool platform::queueInput(uint32_t thread, const InputEvent& given) {
         WaitLock lock;
         MessageQueue* queue = queueOf(thread);
         if (!queue) return false;
-        event.serial = ++queue->lastInput;
+        event.serial = queue->lastInput += 2;
         if (!queue->input.empty() && replaces(event, queue->input.back()))
             queue->input.back() = std::move(event);
         else
