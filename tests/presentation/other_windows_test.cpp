@@ -336,6 +336,12 @@ TEST(PersonAtARowscape, HearsInWhichSheetAValueIsWrong) {
         ASSERT_EQ(boxes.size(), 1u);
         EXPECT_EQ(boxes[0].caption, "Orders");
         serveMessages();
+        const HWND orders = application.window("main");
+        {
+            const platform::Unprompted timer(true);   // he hasn't said that it may go
+            SendMessageA(orders, WM_CLOSE, 0, 0);
+        }
+        EXPECT_TRUE(IsWindow(orders));
         press({VK_ESCAPE});
         SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
     }});

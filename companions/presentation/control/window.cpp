@@ -315,7 +315,8 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     case WM_HSCROLL:
         followBar(own, message == WM_VSCROLL ? SB_VERT : SB_HORZ, platform::lowHalf(static_cast<intptr_t>(word)));
         return 0;
-    case WM_QUERYENDSESSION: return own.view.isRefused() || letsGo(own);   // who has heard of it may go all the same
+    case WM_QUERYENDSESSION:   // who has heard of it may go all the same
+        return (own.view.isRefused() && !platform::isUnprompted()) || letsGo(own);
     default:
         if (message >= presentation_engine::first_request && message <= presentation_engine::last_request)
             return handleRequest(own, message, word, value);
