@@ -22,7 +22,7 @@ class SqliteConnection;
 class Statement;
 
 SQLHENV environment();
-bool onlyReads(const std::string& text, std::string* calls = nullptr);   // a statement
+bool onlyReads(const std::string& text);   // a statement, and keeps nothing that it reads
 
 // Comes first in the record: scripts may hand the connection's address to functions that read it there.
 struct ConnectionHandle {
@@ -56,6 +56,7 @@ public:
     // (`AfterFailure`). PostgreSQL would give it up: a savepoint before each statement leads back.
     void protect();                         // what comes next may fail
     void hasRun(const std::string& text);   // a statement
+    void hasFoundRow(const std::string& text);
     void hasFailed(const std::string& text, const Failure& failure);
     void undo(
         bool isOver = false);   // back to `protect`; or the database says that it has taken back the whole transaction

@@ -72,6 +72,7 @@ constexpr Database mariadb(std::string_view name) {
             "show session variables where variable_name in ('tx_isolation', 'transaction_isolation') and "
             "value = 'REPEATABLE-READ' and not (@@log_bin and @@binlog_format = 'STATEMENT')",
         .types = mariadb_types,
+        .isIdle = "select 1 from dual where not @@in_transaction",
         // It doesn't tell what a transaction has changed; a query can do so only by a function.
         .hasOnlyRead =
             "select 1 from dual where not exists (select 1 from information_schema.routines where "
@@ -117,6 +118,7 @@ constexpr Database databases[] = {
      .loginStatement = "set client_encoding to 'UTF8';set standard_conforming_strings to on",
      .types = server_types,
      .afterFailure = AfterFailure::is_spoilt,
+     .isIdle = "select 1 where txid_current_if_assigned() is null",
      .hasOnlyRead = "select 1 where not exists (select 1 from pg_locks where pid = pg_backend_pid() and "
                     "locktype in ('transactionid', 'advisory'))",
      .seesDefinitions = true,

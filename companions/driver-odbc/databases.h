@@ -50,6 +50,7 @@ struct Database {
     AfterFailure afterFailure = AfterFailure::goes_on;
     int32_t lockedError = 0;   // its number for "locked", where what a transaction has read keeps others from writing
     const char* othersChanges = nullptr;   // there: gives another number when others have changed anything
+    const char* isIdle = nullptr;          // elsewhere: gives a row when no transaction has changed anything
     // For others that lock what is read, so that nobody can alter its table: gives a row when the functions that queries have called
     // neither changed nor locked anything either. `$` stands for their names.
     const char* hasOnlyRead = nullptr;

@@ -322,7 +322,7 @@ void Statement::findNumbers(std::vector<Description>& columns) const {
 SH_LIST* Statement::describe(DBI_TRANS_BLOCK& block) {
     std::vector<Description> described;
     for (uint32_t i = 0; i < columnCount(); ++i) described.push_back(column(static_cast<SQLUSMALLINT>(i + 1)));
-    if (block.runsToDescribe && !executed_ && connection_->database().columnsHoldAnything && onlyReads(text_))
+    if (block.runsToDescribe && !executed_ && connection_->database().columnsHoldAnything && onlyReads())
         findNumbers(described);
     SH_LIST* columns = database::newList(block.storage);
     for (const Description& each : described) {
@@ -355,7 +355,7 @@ bool Statement::fetch(SQLSMALLINT direction, int32_t row) {
         isAtEnd_ = !scrollable_;
         return false;
     }
-    ++rows_;
+    if (!rows_++) connection_->hasFoundRow(text_);
     return true;
 }
 

@@ -36,6 +36,7 @@ public:
     bool isPreparedFor(const char* text) const { return prepared_ && !executed_ && text_ == text; }
     bool isExecuted() const { return executed_; }
     bool isReading() const;   // rows that need their transaction
+    bool onlyReads() const { return odbc::onlyReads(text_); }
     SQLHSTMT handle() const { return handle_; }
 
     // Described also before it runs. 0 without a result set.

@@ -190,9 +190,11 @@ class Client:
         if isinstance(rows, str): ids = ids | {row[0] for row in self.view().values()}
         if status < 0 and IS_LOCKED.search(text):
             if not self.may_be_locked(ids): raise Fault('is held up by nobody')
+            self.has_failed = True   # as other failures do, it keeps what it has locked before
         elif isinstance(rows, str):
             if status >= 0: raise Fault('must fail: ' + rows)
             self.has_failed = True
+        elif status < 0 and KIND == 'PostgreSQL' and '22001' in text: self.has_failed = True   # too long for a column, in whatever row
         elif status < 0: raise Fault('must work')
         elif count or self.has_work or (statements and KIND != 'SQLite'): self.wrote(rows, ids)   # others may not alter the table
         return status >= 0
@@ -259,7 +261,7 @@ class Client:
             rows = sorted(self.seen(lambda rows: len(rows) if text == '0' else min(len(rows), int(text)), number).items())[:number]
             self.list, self.deleted = [[i, *row, [i, *row], set()] for i, row in rows], []
         if what == 'sum': self.seen(lambda rows: 100000 * len(rows) + sum(row[1] or 0 for row in rows.values()), number)
-        if what == 'number' and 'for update' in text:
+        if what == 'number' and 'for update' in text and status == 0:   # without a row he keeps none
             i = int(re.search(r'id = (\d+)', text)[1])
             self.wrote(self.view(), {i})
 

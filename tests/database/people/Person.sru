@@ -12,6 +12,7 @@ public:
    function long Look (long account)
    function string Save (long account, long balance)
    function string Repeat (long account)
+   function string Seek (long account)
    subroutine Work (long times)
    function boolean HasFinished ()
    function long Gain (long account)
@@ -35,11 +36,20 @@ public function string Save (long account, long balance)
    commit using database;
    return String(database.StatusCode)
 end function
-// Who makes a mistake and goes away without a rollback.
+// Who makes a mistake and goes away without a rollback. What was saved before by itself doesn't count.
 public function string Repeat (long account)
+   database.AutoCommit = true
+   update account set balance = balance where id = :account using database;
+   database.AutoCommit = false
    insert into account values (:account, 0) using database;
    if database.StatusCode = 0 then return "taken"
    return "refused"
+end function
+// Who wants to change an account that isn't there, and goes away.
+public function string Seek (long account)
+   long balance
+   select balance into :balance from account where id = :account for update using database;
+   return String(database.StatusCode)
 end function
 // Takes from one account and gives to another. What fails does nothing, and the rest counts with its commit.
 public subroutine Work (long times)

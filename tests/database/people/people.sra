@@ -28,7 +28,8 @@ event long Open (string commandline)
    end for
    print("look " + String(persons[1].Look(1)) + " " + String(persons[2].Look(2)))
    print("save " + persons[1].Save(1, 110) + " " + persons[2].Save(2, 120))
-   print("repeat " + persons[1].Repeat(2) + ", save " + persons[2].Save(1, 110))
+   print("repeat " + persons[1].Repeat(1) + ", save " + persons[2].Save(1, 110))
+   print("seek " + persons[1].Seek(9) + ", save " + persons[2].Save(1, 110))
    print("look " + String(persons[1].Look(2)) + " " + String(persons[2].Look(1)))
    for i = 1 to 4
       post persons[i].Work(100)
