@@ -38,6 +38,8 @@ std::string compare(obThis* session, const FN_CTLDATA& control) {
     const auto number = [&](uint32_t field) { return ob_get_int_field(session, control.instance, field); };
     const auto style = static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
     const bool isWindow = control.type() == class_window, isShown = style & WS_VISIBLE;
+    if (const WindowState* state = windowStateOf(&control); state && state->isClosing)
+        return "";   // hidden, and its object goes with it once its scripts have ended
     const FN_CTLDATA* const around = FN_CtlFromHwnd(GetParent(window));
     if (around && around->type() == class_tab_control)
         return "";   // the chosen page is shown, where there is room for it

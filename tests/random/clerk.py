@@ -406,6 +406,8 @@ class Clerk:
                 if command in ('timer ReadAgain', READ) and self.desk.ask('call Unsaved') == ['0']:
                     isTyped = self.has_typed(commands[:at])
                     unread = {**self.written, **written}   # what he is typing over
+                    wasSaved = isTyped and not self.is_typing(commands[:at])
+                    if wasSaved and entered and entered[0][1:] in unread: entered = None   # and others have changed it since
                     self.written, written = {item: unread[item] if isTyped else None for item in unread if ('a', *item) == self.place(now)}, {}
                 self.desk.do(command, 'serve')
                 if command in self.COLLEAGUES: self.dismissed |= {*was_there} - {*self.stored()}
