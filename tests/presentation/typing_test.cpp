@@ -436,6 +436,28 @@ TEST(PersonAtARowscape, TypesWhatAScriptWritesInCapitals) {
     }});
 }
 
+// As when a timer has read it again.
+TEST(PersonAtARowscape, TypesOverAMarkedTextThatAScriptHasChanged) {
+    Application application(
+        windowWith(columns + " column(name=memo edit.multiline=yes)",
+                   "event Open ()\n list.SetItem(1, 6, \"old text\")\n list.SetColumn(6)\nend event\n"
+                   "public function string Change ()\n list.SetItem(1, 6, \"another one\")\n"
+                   " return \"\"\nend function\n"
+                   "public function string Memo ()\n list.AcceptText()\n"
+                   " return list.GetItemString(1, 6)\nend function\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        pressKey(VK_CONTROL);
+        press({'A'});
+        releaseKey(VK_CONTROL);
+        application.call("main", "Change");
+        type("new");
+        EXPECT_EQ(application.call("main", "Memo"), "new");
+        close(application);
+    }});
+}
+
 // Such as the key in front.
 TEST(PersonAtARowscape, TypesBehindAColumnThatAScriptHasNamedThoughNobodyCanChangeIt) {
     for (const std::string key : {"edit.displayonly=yes", "visible=no"}) {

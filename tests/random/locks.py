@@ -188,6 +188,7 @@ class Client:
         status, _, text = answer
         rows, count = executed(self.view(), *statements)
         if isinstance(rows, str): ids = ids | {row[0] for row in self.view().values()}
+        else: ids = ids | {row[0] for i, row in rows.items() if row != self.view().get(i)}   # who waits for such a name
         if status < 0 and IS_LOCKED.search(text):
             if not self.may_be_locked(ids): raise Fault('is held up by nobody')
             self.has_failed = True   # as other failures do, it keeps what it has locked before
