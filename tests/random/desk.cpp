@@ -126,11 +126,11 @@ std::string focus() {
     return std::string(name ? name : "nothing") + " " + (control ? Application::textOf(GetFocus()) : "");
 }
 
-// "main", or "main.name" where several windows have such a control. 0 without one.
+// "main", or "main.name" where several windows have such a control, whatever is around that window. 0 without one.
 HWND windowCalled(Application& application, const std::string& name) {
     if (name.find('.') == std::string::npos) return application.control(name) ? application.window(name) : 0;
     for (const FN_CTLDATA* each : partOf<ActiveObjects>(application.session()).all)
-        if (nameOfControl(each->window) == name) return each->window;
+        if (("." + nameOfControl(each->window)).ends_with("." + name)) return each->window;
     return 0;
 }
 

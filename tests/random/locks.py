@@ -418,7 +418,8 @@ def command(dice, client, has_functions):
     change = [f"sql insert into item values ({i}, '{name}', {n}, {town})", f'sql update item set n = {n} where id = {i}', f"sql update item set name = '{name}' where id = {i}",
               f'sql update item set town = {town} where id = {i}', f'sql delete from item where id = {i}', 'sql update item set n = n + 1', "sql update item set name = 'same'", f'add {i}']
     read = ['sum ', f'open {dice.choice([0, 1, 2000, 3000, 3001])}', f'fetch {dice.choice([1, 1, 1, 1500])}', 'close ', f'number select n from item where id = {i}', f'number select n from item where id = {i} for update', 'retrieve 0', 'retrieve 2', 'number select id from many']
-    if has_functions: change += [f'number select bump({i})', f'number select boom({i})']
+    if has_functions and not (client.is_automatic and KIND == 'PostgreSQL'):   # its driver commits them once all cursors are closed
+        change += [f'number select bump({i})', f'number select boom({i})']
     ids = [row[0] for row in client.list] or [1]
     j = dice.choice(ids)
     edit = [f'name {j} {name}', f'n {j} {n}', f'town {j} {dice.choice([1, 2, 3])}', f'delete {j}', f'new {i}', 'update ', 'update ', 'update ']
