@@ -257,7 +257,7 @@ class Controller:
         if where == 'nothing' and what < .3: return [key('Escape')]   # a menu may be open
         if len(self.open) < 4 and dice.random() < .2: return [f'timer Act{dice.randint(1, len(OTHERS))}']
         window, other = dice.choices(self.open, k=2)
-        control, target = (f'{each}.{dice.choice(CONTROLS).removeprefix("tabs.")}' for each in (window, other))   # as agreement.h names them
+        control, target = (f'{each}.{dice.choice(CONTROLS).split(".")[-1]}' for each in (window, other))   # as agreement.h names them
         place = f'{control} {dice.randint(2, 100)} {dice.choice([5, 14, 24, dice.randint(2, 90)])}'
         elsewhere = f'{target} {dice.randint(2, 100)} {dice.choice([5, 14, 24, dice.randint(2, 90)])}'
         sheet = next((each for each in dice.sample(self.open, len(self.open)) if self.room.types[each] == 'Sheet'), None)

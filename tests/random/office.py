@@ -3,8 +3,8 @@
 
 Each window has a list of orders, which a form on another page shows, too, and the lines of the chosen order. They are saved as the guide shows
 it: lines before another order is chosen, all when the window closes. Scripts refuse some values, with a box, without one, or by taking the old
-value back. Meanwhile timers run SQL, read the lists anew or sort them, and a colleague changes other items of the same rows. Windows are closed
-by the window manager at any moment, also in the middle of a word. Then the database has what was typed, each item where it was typed. Of what
+value back. Meanwhile timers run SQL, read the lists anew or sort them, and a colleague changes other items of the same rows, or another window
+does that has the same tables. Windows are closed by the window manager at any moment, also in the middle of a word. Then the database has what was typed, each item where it was typed. Of what
 goes wrong the fewest steps are shown.
 
 DESK is the program random_desk, which tells what it can be asked."""
@@ -22,6 +22,8 @@ WINDOWS = 'sales', 'stock'
 COLUMNS = {'orders': ['id', 'name', 'amount', 'due', 'note'], 'line': ['id', 'article', 'n']}
 BUTTONS = 'keep', 'new', 'more', 'sort', 'some'
 TABLE = {'orders': 'orders', 'line': 'line', 'card': 'orders'}
+FIELDS = {   # beside the lists: their scripts save them as soon as they hear of them
+    'remark': 'TextField', 'price': 'MaskedField', 'town': 'DropDownList', 'letter': 'TextArea'}
 TYPES = {'amount': 'decimal scale=2', 'due': 'date', 'n': 'long'}
 MASKS = {'amount': 'edit(style=mask mask=~"#,##0.00~")', 'due': 'edit(style=mask mask=~"dd.mm.yyyy~")'}
 REFUSALS = {   # of what has an x: what the script does, and whether the field then still has what was typed
@@ -33,7 +35,7 @@ CHANGING = [   # what a script does before another order is chosen
     '{0}.Changes ++\n   if Mod({0}.Changes, 3) = 0 then\n      MessageBox("Office", "Not now")\n      return 1\n   end if']
 
 
-def window(name, dice):
+def window(name, tables, dice):
     masked = dice.random() < .5
     has_pages = dice.random() < .7
     page, rest = ('tabs.first.', 'tabs.last.') if has_pages else ('', '')
@@ -46,7 +48,7 @@ def window(name, dice):
 
     def syntax(table, processing):
         condition = ' where owner = :owner~" arg(name=owner type=number))' if table == 'line' else '~")'
-        return (f'rowscape(processing={processing}) retrieve(statement=~"select {", ".join(COLUMNS[table])} from {name}_{table}{condition} update(table={name}_{table})'
+        return (f'rowscape(processing={processing}) retrieve(statement=~"select {", ".join(COLUMNS[table])} from {tables}_{table}{condition} update(table={tables}_{table})'
                 + ''.join(column(one, table) for one in COLUMNS[table]))
 
     refusals = {each: dice.choice(list(REFUSALS)) for each in TABLE}
@@ -60,7 +62,7 @@ def window(name, dice):
    string Title = "{name}"
    integer X = {40 if name == 'sales' else 300}
    integer Width = 2900
-   integer Height = 2400
+   integer Height = 2700
    boolean IsReady, IsFiltered
    long Changes
 end type
@@ -95,6 +97,21 @@ end event
 '''
     text += ''.join(f'type {each} from PushButton within {name}\n   integer Y = 2050\n   integer X = {i * 500}\n   string Text = "&{each}"\nend type\n'
                     for i, each in enumerate(BUTTONS))
+    for i, (each, kind) in enumerate(FIELDS.items()):
+        more = {'price': 'EntryKind EntryKind = MaskDecimal\n   string Mask = "#,##0.00"', 'town': 'boolean AllowEditing = true'}.get(each, '')
+        text += f'''type {each} from {kind} within {beside}
+   integer X = {i * 650}
+   integer Y = {750 if has_pages else 2200}
+   integer Width = 600
+   integer Height = {90 if each != 'town' else 400}
+   {more}
+end type
+event {each}.Modified ()
+{'   decimal n' if each == 'price' else ''}
+{'   GetData(n)' if each == 'price' else ''}
+   {name}.Store("{each}", {'String(Long(n * 100))' if each == 'price' else 'Text'})
+end event
+'''
     orders, line, card = f'{page}orders', f'{page}line', f'{rest}card'
     if has_pages and dice.random() < .5: text += f'''event tabs.SelChanging ()
    if {orders}.AcceptText() <> 1 or {line}.AcceptText() <> 1 or {card}.AcceptText() <> 1 then return 1
@@ -137,7 +154,7 @@ event more.Clicked ()
    if not Keep() then return
    id = Next()
    owner = {orders}.GetItemNumber({orders}.GetRow(), "id")
-   insert into {name}_line (id, owner) values (:id, :owner);
+   insert into {tables}_line (id, owner) values (:id, :owner);
    commit;
    ReadLines()
    {line}.ScrollToRow({line}.RowCount())
@@ -156,6 +173,12 @@ end event
 event CloseQuery ()
 {closing}   if not Keep() then return 1
 end event
+public subroutine Store (string column, string value)
+   string sql
+   sql = "update {name}_field set " + column + " = '" + value + "'"
+   execute immediate :sql;
+   commit;
+end subroutine
 public function long Next ()
    Last += 1
    return Last
@@ -202,7 +225,7 @@ end function
 // What timers do.
 public subroutine Look ()
    long n
-   select count(*) into :n from {name}_orders;
+   select count(*) into :n from {tables}_orders;
 end subroutine
 public subroutine ReadAgain ()
    if {orders}.ModifiedCount() + {line}.ModifiedCount() > 0 then return
@@ -224,6 +247,8 @@ class Office:
         dice = random.Random(seed)
         self.seed, self.refusals = seed, {}
         self.has_frame = dice.random() < .5
+        self.is_shared = dice.random() < .3   # then both show the same orders, and each column is typed in one of them
+        self.tables = {name: 'stock' if self.is_shared else name for name in WINDOWS}
         opening = 'OpenSheet({0}, main)' if self.has_frame else 'Open({0})'
         self.files = {'managed': '', 'intl': COUNTRIES['german'], 'test.sra': f'''global type test from Application
 end type
@@ -237,7 +262,7 @@ event Open ()
    Open(main)
 end event
 '''}
-        for name in WINDOWS: self.files[f'{name}.srw'], self.refusals[name] = window(name, dice)
+        for name in WINDOWS: self.files[f'{name}.srw'], self.refusals[name] = window(name, self.tables[name], dice)
         text = f'''global type main from Window
    WindowType WindowType = {'WindowFrame' if self.has_frame else 'WindowMain'}
    integer Width = 4500
@@ -264,6 +289,8 @@ class Person:
         for name in WINDOWS:
             self.sql(f'create table {name}_orders (id integer primary key, name varchar(20), amount decimal(10,2), due date, note varchar(20))')
             self.sql(f'create table {name}_line (id integer primary key, article varchar(20), n integer, owner integer)')
+            self.sql(f'create table {name}_field (id integer, {", ".join(FIELDS)})')
+            self.sql(f'insert into {name}_field (id) values (1)')
             for i in range(1, 5):
                 self.sql(f"insert into {name}_orders values ({i}, 'name{i}', {i}, '2026-01-0{i}', null)")
                 for k in range(2): self.sql(f"insert into {name}_line values ({2 * i + k}, 'bolt', {k}, {i})")
@@ -281,6 +308,7 @@ class Person:
         for name, *at in (one.split('|') for one in state.split(';')[:-1]): windows[name] = dict(zip(TABLE, zip(at[::2], at[1::2])))
         control, self.text = where.split(' ', 1)
         name, each = ['', *control.split('.')][-2:]
+        if name in windows and each in FIELDS: return (name, each, '1', each), windows
         if name not in windows or each not in TABLE: return None, windows
         row, column = windows[name][each]
         table = TABLE[each]
@@ -290,6 +318,7 @@ class Person:
         """What is typed, and what the database must have then."""
         self.count += 1
         if column == 'amount': return f'{self.count},50', str(self.count + .5)
+        if column == 'price': return f'{self.count},50', str(100 * self.count + 50)
         if column == 'n': return str(self.count), str(self.count)
         if column == 'due': return f'{self.count % 28 + 1:02}.02.2026', f'2026-02-{self.count % 28 + 1:02}'
         return f'w{self.count}', f'w{self.count}'
@@ -299,27 +328,33 @@ class Person:
         for name in WINDOWS:
             if name not in windows and (what < .3 or not windows): return ['timer Open_' + name], None
         if place in self.bad and what < .9: return [key('Escape')] * dice.choice([1, 1, 2]), None
-        if place and place[3] not in ('id', 'note') and what < (.3 if self.steps and self.steps[-1][1] else .8):
+        if place and self.is_typed(place) and what < (.3 if self.steps and self.steps[-1][1] else .8):
             typed, wanted = self.value(place[3])
             isBad = place[3] in ('name', 'article') and self.office.refusals[place[0]][place[1]] != 'nobody' and dice.random() < .2
             if isBad: typed = 'x' + typed
             at = dice.randint(0, len(typed))
-            commands = [key('Home'), key('End', 'Shift'), 'type ' + typed[:at], 'type ' + typed[at:]]
+            whole = [key('A', 'Control')] if place[1] == 'letter' else [key('Home'), key('End', 'Shift')]
+            commands = [*whole, 'type ' + typed[:at], 'type ' + typed[at:]]
             if dice.random() < .4:
                 between = dice.choice([['leave', 'return'], ['timer Warn'], *[[f'timer {each}_{dice.choice([place[0], *WINDOWS])}'] for each in TIMERS],
                                        [f'colleague {place[0]} {place[2]}', f'timer ReadAgain_{place[0]}']])
-                commands[3:3] = ['serve', *between, 'serve']
+                commands[-1:-1] = ['serve', *between, 'serve']
             if dice.random() < .4: commands += self.leave(dice.choice(list(windows)))   # without a pause
             return commands, (place, None if isBad else wanted)
         name = dice.choice(list(windows))
         if dice.random() < .9: return self.leave(name), None
         return [dice.choice([f'minimize {name}', f'restore {name}', f'raise {name}', f'timer {dice.choice(TIMERS)}_{name}', f'colleague {name} {dice.randint(1, 4)}'])], None
 
+    def is_typed(self, place):
+        isOfBoth = not self.office.is_shared or place[1] in FIELDS
+        return place[3] not in ('id', 'note') and (isOfBoth or (place[0] == 'stock') == (place[3] in ('due', 'n')))
+
     def leave(self, name):
         dice, what = self.dice, self.dice.random()
         if what < .1: return [f'meanwhile {dice.choice(TIMERS)}_{name}', *self.leave(name)]   # while a box is open
         if what < .45: return [key(dice.choice('Tab Tab Return Up Down'.split()))]
         if what < .5: return [key('Tab', 'Shift')]
+        if what < .55: return [f'click {name}.{dice.choice(list(FIELDS))} 20 8']
         if what < .75: return [f'click {name}.{dice.choice(list(TABLE))} {dice.randint(5, 400)} {dice.randint(5, 150)}']
         if what < .82: return [f'click {name}.tabs {dice.choice([20, 75])} 10']
         if what < .94: return [f'click {name}.{dice.choice(BUTTONS)} 20 8']
@@ -347,7 +382,7 @@ class Person:
 
     def item(self, place):
         name, each, row, column = place
-        return name, TABLE[each], row, column
+        return name, TABLE.get(each, 'field'), row, column
 
     def forget(self, place):   # he may not have left it since he typed there
         if place: self.typed.pop(self.item(place), None)
@@ -358,6 +393,7 @@ class Person:
     def change(self, name, row):
         self.count += 1
         self.desk.ask('focus')
+        name = self.office.tables[name]
         self.sql(f"update {name}_orders set note = 'c{self.count}' where id = {row}")
         if self.sql(f'select 1 from {name}_orders where id = {row}'): self.typed[name, 'orders', row, 'note'] = f'c{self.count}'
 
@@ -379,14 +415,16 @@ class Person:
                 for closed in windows.keys() - now.keys():
                     if wrong := self.check(closed): return wrong
                 windows = now
-        return f'{list(windows)} stay open: {self.desk.ask("boxes")[0]}' if windows else None
+        if windows: return f'{list(windows)} stay open: {self.desk.ask("boxes")[0]}'
+        return self.check('sales') or self.check('stock')
 
     def check(self, name):
         for (window, table, row, column), wanted in self.typed.items():
             if window != name: continue
-            found = self.sql(f'select {column} from {name}_{table} where id = {row}')
+            tables = name if table == 'field' else self.office.tables[name]
+            found = self.sql(f'select {column} from {tables}_{table} where id = {row}')
             if not found: return f'{table} {row} of {name} is not in the database'
-            if str(found[0][0]) != wanted and not (column == 'amount' and found[0][0] is not None and float(found[0][0]) == float(wanted)):
+            if str(found[0][0]).strip() != wanted and not (column == 'amount' and found[0][0] is not None and float(found[0][0]) == float(wanted)):
                 return f'{column} of {table} {row} of {name} is {found[0][0]!r}, not {wanted!r}'
 
 
