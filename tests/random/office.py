@@ -93,6 +93,7 @@ event {each}.ItemChanged ()
    if Pos(data, "x") > 0 then
       {REFUSALS[refusals[each]]}
    end if
+   if Pos(data, "q") > 0 then Open(question)
 end event
 '''
     text += ''.join(f'type {each} from PushButton within {name}\n   integer Y = 2050\n   integer X = {i * 500}\n   string Text = "&{each}"\nend type\n'
@@ -262,6 +263,16 @@ event Open ()
    Open(main)
 end event
 '''}
+        self.files['question.srw'] = '''global type question from Window
+   WindowType WindowType = WindowResponse
+end type
+type sure from PushButton within question
+   boolean DefaultButton = true
+end type
+event sure.Clicked ()
+   Close(question)
+end event
+'''
         for name in WINDOWS: self.files[f'{name}.srw'], self.refusals[name] = window(name, self.tables[name], dice)
         text = f'''global type main from Window
    WindowType WindowType = {'WindowFrame' if self.has_frame else 'WindowMain'}
@@ -308,6 +319,7 @@ class Person:
         for name, *at in (one.split('|') for one in state.split(';')[:-1]): windows[name] = dict(zip(TABLE, zip(at[::2], at[1::2])))
         control, self.text = where.split(' ', 1)
         name, each = ['', *control.split('.')][-2:]
+        self.isAsked = name == 'question'
         if name in windows and each in FIELDS: return (name, each, '1', each), windows
         if name not in windows or each not in TABLE: return None, windows
         row, column = windows[name][each]
@@ -321,12 +333,14 @@ class Person:
         if column == 'price': return f'{self.count},50', str(100 * self.count + 50)
         if column == 'n': return str(self.count), str(self.count)
         if column == 'due': return f'{self.count % 28 + 1:02}.02.2026', f'2026-02-{self.count % 28 + 1:02}'
-        return f'w{self.count}', f'w{self.count}'
+        word = self.dice.choice(['w', 'w', 'w', 'q']) + str(self.count)   # a script asks about the last one
+        return word, word
 
     def choose(self, place, windows):
         dice, what = self.dice, self.dice.random()
         for name in WINDOWS:
             if name not in windows and (what < .3 or not windows): return ['timer Open_' + name], None
+        if self.isAsked and what < .7: return [key('Return')], None
         if place in self.bad and what < .9: return [key('Escape')] * dice.choice([1, 1, 2]), None
         if place and self.is_typed(place) and what < (.3 if self.steps and self.steps[-1][1] else .8):
             typed, wanted = self.value(place[3])
@@ -354,7 +368,7 @@ class Person:
         if what < .1: return [f'meanwhile {dice.choice(TIMERS)}_{name}', *self.leave(name)]   # while a box is open
         if what < .45: return [key(dice.choice('Tab Tab Return Up Down'.split()))]
         if what < .5: return [key('Tab', 'Shift')]
-        if what < .55: return [f'click {name}.{dice.choice(list(FIELDS))} 20 8']
+        if what < .55: return [f'click {name}.{dice.choice(list(FIELDS))} {5 + self.count % 9 * 12} 8']   # no double click
         if what < .75: return [f'click {name}.{dice.choice(list(TABLE))} {dice.randint(5, 400)} {dice.randint(5, 150)}']
         if what < .82: return [f'click {name}.tabs {dice.choice([20, 75])} 10']
         if what < .94: return [f'click {name}.{dice.choice(BUTTONS)} 20 8']
@@ -398,19 +412,24 @@ class Person:
         if self.sql(f'select 1 from {name}_orders where id = {row}'): self.typed[name, 'orders', row, 'note'] = f'c{self.count}'
 
     def go_home(self, windows):
-        together = self.office.has_frame and self.office.seed % 2
+        closes_all = self.office.has_frame and self.office.seed % 2   # by closing the frame
+
+        def after(*commands):
+            self.desk.do(*commands)
+            try: return self.look()
+            except (Gone, BrokenPipeError):
+                if not closes_all or self.desk.process.wait(): raise
+                self.isAsked = False   # the application has ended
+                return None, {}
+
         for _ in range(8):
-            for name in ['main'] if together else list(windows):
-                self.desk.do(*['shut main'] if together else [f'restore {name}', f'raise {name}', 'serve', *self.shut(name)])
-                try: place, now = self.look()
-                except (Gone, BrokenPipeError):
-                    if not together or self.desk.process.wait(): raise
-                    place, now = None, {}   # the application has ended
-                if together and now and place not in self.bad:   # it may be the sheet behind
-                    self.desk.do(key('F6', 'Control'))
-                    place, now = self.look()
+            for name in ['main'] if closes_all else list(windows):
+                place, now = after(*['shut main'] if closes_all else [f'restore {name}', f'raise {name}', 'serve', *self.shut(name)])
+                if self.isAsked: place, now = after(key('Return'))
+                if closes_all and now and place not in self.bad: place, now = after(key('F6', 'Control'))   # it may be the sheet behind
                 if place in self.bad:
-                    self.desk.do(key('Escape'), 'serve')
+                    after(key('Escape'))
+                    self.bad.discard(place)
                     self.forget(place)
                 for closed in windows.keys() - now.keys():
                     if wrong := self.check(closed): return wrong
