@@ -491,6 +491,23 @@ TEST(PersonAtARowscape, StaysUnderTheHeadingOfHisRowWhenAColleagueHasDeletedIt) 
             close(application);
         }});
     }
+// Over one that wasn't saved before. Nobody else has changed it.
+TEST(PersonAtARowscape, SavesWhatHeTypesWhileATimerSavesAndReadsTheHiddenRow) {
+    Application application(ordersWith(
+        "event Timer ()\n list.SetFilter(\"id < 4\")\n list.Filter()\n list.Update(false)\n list.Retrieve()\n"
+        " list.SetFilter(\"\")\n list.Filter()\nend event\n"));
+    application.run({[&] {
+        type("Celi");
+        press({VK_UP, VK_DOWN});
+        type("Do");
+        PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+        serveMessages();
+        type("ra");
+        press({VK_UP});
+        EXPECT_EQ(application.call("main", "Rows"), "2 Anna,4 Dora,");
+        EXPECT_EQ(application.call("main", "Save"), "1");
+        close(application);
+    }});
 }
 
 // A menu or a key doesn't leave the field. Only where the row isn't there any more the list begins anew, and nobody types into another one.

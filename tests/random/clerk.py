@@ -428,6 +428,7 @@ class Clerk:
             self.isSelected = commands[0] in self.LEAVING and (self.place(before) != self.place(now) or isSelected)
             self.entered = None if isRefused else entered
             if self.entered and entered[0][0] in 'ab' and self.has_gone(entered[0][0], before, now): self.entered = None
+            if self.entered and entered[0][0] == 'b' and self.window.has_details and ['row', 'a'] in now.heard: self.entered = None   # others were there
             if self.entered and self.place(before) == entered[0] != self.place(now) and not any([each] in now.heard for each in ('moved', 'gone', 'taken')):
                 return f'{entered[0]} has lost the keys'
         return None

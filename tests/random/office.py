@@ -96,6 +96,10 @@ event {each}.ItemChanged ()
    if Pos(data, "q") > 0 then Open(question)
 end event
 '''
+        text += f'''event {each}.DbError ()
+   if sqldbcode = 999 and buffer = BufferMain then post ReselectRow(row)
+end event
+'''
     text += ''.join(f'type {each} from PushButton within {name}\n   integer Y = 2050\n   integer X = {i * 500}\n   string Text = "&{each}"\nend type\n'
                     for i, each in enumerate(BUTTONS))
     for i, (each, kind) in enumerate(FIELDS.items()):
@@ -295,6 +299,7 @@ class Person:
         self.office, self.desk, self.database, self.dice = office, desk, database, random.Random(office.seed + 1)
         self.typed, self.steps, self.count = {}, [], 0
         self.bad = set()   # places where something refused may stand
+        self.contested = set()   # rows in which a colleague has changed what is typed here: who comes second types it again
         for path in database.parent.glob(database.name + '*'): path.unlink()
         self.sql('pragma journal_mode = wal')
         for name in WINDOWS:
@@ -357,7 +362,8 @@ class Person:
             return commands, (place, None if isBad else wanted)
         name = dice.choice(list(windows))
         if dice.random() < .9: return self.leave(name), None
-        return [dice.choice([f'minimize {name}', f'restore {name}', f'raise {name}', f'timer {dice.choice(TIMERS)}_{name}', f'colleague {name} {dice.randint(1, 4)}'])], None
+        return [dice.choice([f'minimize {name}', f'restore {name}', f'raise {name}', f'timer {dice.choice(TIMERS)}_{name}', f'colleague {name} {dice.randint(1, 4)}',
+                             f'colleague {name} {dice.randint(1, 4)} too'])], None
 
     def is_typed(self, place):
         isOfBoth = not self.office.is_shared or place[1] in FIELDS
@@ -404,10 +410,14 @@ class Person:
     def shut(self, name):   # sheets are the application's own
         return [f'click {name} 50 -12', key('F4', 'Control')] if self.office.has_frame else [f'shut {name}']
 
-    def change(self, name, row):
+    def change(self, name, row, isContested=''):
         self.count += 1
         self.desk.ask('focus')
         name = self.office.tables[name]
+        if isContested:
+            self.contested.add((name, row))
+            self.sql(f'update {name}_orders set amount = -{self.count}, name = {self.count} where id = {row}')
+            return
         self.sql(f"update {name}_orders set note = 'c{self.count}' where id = {row}")
         if self.sql(f'select 1 from {name}_orders where id = {row}'): self.typed[name, 'orders', row, 'note'] = f'c{self.count}'
 
@@ -431,16 +441,19 @@ class Person:
                     after(key('Escape'))
                     self.bad.discard(place)
                     self.forget(place)
+                told = self.desk.ask('boxes')[0] if now else ''
+                if 'Hidden row' in told: place, now = after(*[f'click {each}.some 20 8' for each in now])
                 for closed in windows.keys() - now.keys():
                     if wrong := self.check(closed): return wrong
                 windows = now
-        if windows: return f'{list(windows)} stay open: {self.desk.ask("boxes")[0]}'
+        if windows: return f'{list(windows)} stay open: {told}'
         return self.check('sales') or self.check('stock')
 
     def check(self, name):
         for (window, table, row, column), wanted in self.typed.items():
             if window != name: continue
             tables = name if table == 'field' else self.office.tables[name]
+            if (tables, row) in self.contested and table == 'orders' and column != 'note': continue
             found = self.sql(f'select {column} from {tables}_{table} where id = {row}')
             if not found: return f'{table} {row} of {name} is not in the database'
             if str(found[0][0]).strip() != wanted and not (column == 'amount' and found[0][0] is not None and float(found[0][0]) == float(wanted)):

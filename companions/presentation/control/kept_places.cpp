@@ -235,8 +235,10 @@ void standOver(Presentation& presentation, const KeptRow& kept, Place place, uin
                const View::Typed& typed) {
     Rows& rows = *presentation.rows;
     if (isNew(rows.stateOf(place))) return;
-    const Value before = kept.was->retrievedItem(kept.was->placeOf(his), column);
-    if (sameValue(rows.retrievedItem(place, column), before)) return;
+    const Value before = kept.was->retrievedItem(kept.was->placeOf(his), column),
+                now = rows.retrievedItem(place, column);
+    // An earlier entry of his own may have been saved since.
+    if (sameValue(now, before) || sameValue(now, kept.was->item(kept.was->placeOf(his), column))) return;
     const bool isSaved = presentation.view.isAccepting && isValueOf(presentation, place, column, typed);
     if (!isSaved) rows.setInitial(place, column, before);
 }
