@@ -13,6 +13,7 @@
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/look.h"
+#include "toolkit/messages/dispatching.h"
 #include "toolkit/testing_screen.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
@@ -227,6 +228,22 @@ TEST_F(Buttons, AnswerAWarningThatStandsForAMonth) {
     });
     EXPECT_EQ(MessageBoxA(window, "The server is gone. Try again?", "Caption", MB_YESNO | MB_ICONHAND), IDYES);
     KillTimer(0, last);
+    showBoxes(false);
+}
+
+// It tells of a list behind the window in which somebody types.
+TEST_F(Buttons, OfATimersWarningLeaveThePersonWhereHeWorks) {
+    showBoxes(true);
+    const HWND front = CreateWindowExA(0, "edit", "", WS_POPUP | WS_VISIBLE, 0, 0, 90, 20, 0, 0, nullptr, nullptr);
+    SetFocus(front);
+    SetTimer(0, 0, 10, [](HWND, uint32_t, uint32_t timer, uint32_t) {
+        KillTimer(0, timer);
+        typeKey(VK_RETURN);
+    });
+    const platform::Unprompted timer(true);
+    EXPECT_EQ(MessageBoxA(window, "Somebody else has changed this row", "Caption", MB_OK), IDOK);
+    EXPECT_EQ(GetFocus(), front);
+    DestroyWindow(front);
     showBoxes(false);
 }
 

@@ -172,7 +172,7 @@ end event
 event some.Clicked ()
    if not KeepLines() then return
    IsFiltered = not IsFiltered
-   if IsFiltered then {orders}.SetFilter("Mod(id, 2) = 1") else {orders}.SetFilter("")
+   if IsFiltered then {orders}.SetFilter("Mod(id, 2) = 1 or id > 100") else {orders}.SetFilter("")
    {orders}.Filter()
 end event
 event CloseQuery ()
@@ -236,6 +236,29 @@ public subroutine ReadAgain ()
    if {orders}.ModifiedCount() + {line}.ModifiedCount() > 0 then return
    {orders}.Retrieve()
 end subroutine
+public subroutine Save ()     // not what is half typed
+   long saved
+   saved = {orders}.Update(false, false)
+   if saved = 1 then saved = {line}.Update(false, false)
+   if saved = 1 then commit;
+   if saved = 1 and sqlca.StatusCode = 0 then
+      {orders}.ResetUpdate()
+      {line}.ResetUpdate()
+   else
+      rollback;
+   end if
+end subroutine
+public subroutine HideOthers ()     // other orders
+   if {orders}.GetRow() = 0 then return
+   IsFiltered = not IsFiltered
+   if IsFiltered then {orders}.SetFilter("Mod(id, 2) = 0 or id > 100 or id = " + String({orders}.GetItemNumber({orders}.GetRow(), "id"))) else {orders}.SetFilter("")
+   {orders}.Filter()
+end subroutine
+public subroutine ShowAll ()
+   IsFiltered = false
+   {orders}.SetFilter("")
+   {orders}.Filter()
+end subroutine
 public subroutine SortAgain ()
    {orders}.Sort()
    {line}.Sort()
@@ -244,7 +267,7 @@ end subroutine
     return text, refusals
 
 
-TIMERS = 'Look', 'ReadAgain', 'SortAgain'
+TIMERS = 'Look', 'ReadAgain', 'SortAgain', 'Save', 'HideOthers', 'ShowAll'
 
 
 class Office:
@@ -442,7 +465,7 @@ class Person:
                     self.bad.discard(place)
                     self.forget(place)
                 told = self.desk.ask('boxes')[0] if now else ''
-                if 'Hidden row' in told: place, now = after(*[f'click {each}.some 20 8' for each in now])
+                if 'Hidden row' in told: place, now = after(*[f'timer ShowAll_{each}' for each in now])
                 for closed in windows.keys() - now.keys():
                     if wrong := self.check(closed): return wrong
                 windows = now
