@@ -97,7 +97,7 @@ event {each}.ItemChanged ()
 end event
 '''
         text += f'''event {each}.DbError ()
-   if sqldbcode = 999 and buffer = BufferMain then post ReselectRow(row)
+   if sqldbcode = 999 and buffer = BufferMain then ReselectRow(row)
 end event
 '''
     text += ''.join(f'type {each} from PushButton within {name}\n   integer Y = 2050\n   integer X = {i * 500}\n   string Text = "&{each}"\nend type\n'
@@ -192,6 +192,7 @@ end function
 public function boolean Keep ()
    long saved
    string message
+   if {orders}.AcceptText() <> 1 or {line}.AcceptText() <> 1 then return false     // scripts may ask, while others save
    saved = {orders}.Update(true, false)
    if saved = 1 then saved = {line}.Update(true, false)
    if saved = 1 then commit;
