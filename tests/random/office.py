@@ -57,19 +57,21 @@ def window(name, tables, dice):
    if {page}orders.ModifiedCount() + {page}line.ModifiedCount() = 0 then return
    if MessageBox("Office", "Save it?", IconQuestion, ButtonsYesNo) = 2 then return
 '''])
-    lists = {'orders': ('orders', dice.choice(['grid', 'form']), within, 0), 'line': ('line', 'grid', within, 700), 'card': ('orders', 'form', beside, 0 if has_pages else 1400)}
+    top = 4 if has_pages else 110   # below the buttons
+    lists = {'orders': ('orders', dice.choice(['grid', 'form']), within, top), 'line': ('line', 'grid', within, top + 510), 'card': ('orders', 'form', beside, top + 1020 * (not has_pages))}
     text = f'''global type {name} from Window
    string Title = "{name}"
    integer X = {40 if name == 'sales' else 300}
    integer Width = 2900
-   integer Height = 2700
+   integer Height = 1950
    boolean IsReady, IsFiltered
    long Changes
 end type
 '''
     if has_pages: text += f'''type tabs from TabControl within {name}
    integer Width = 2800
-   integer Height = 2000
+   integer Y = 110
+   integer Height = 1300
 end type
 type first from UserObject within tabs
    string Text = "Orders"
@@ -82,7 +84,7 @@ end type
         text += f'''type {each} from Rowscape within {place}
    integer Y = {y}
    integer Width = 2700
-   integer Height = 680
+   integer Height = 500
 end type
 event {each}.Constructor ()
    string mistake
@@ -100,13 +102,13 @@ end event
    if sqldbcode = 999 and buffer = BufferMain then ReselectRow(row)
 end event
 '''
-    text += ''.join(f'type {each} from PushButton within {name}\n   integer Y = 2050\n   integer X = {i * 500}\n   string Text = "&{each}"\nend type\n'
+    text += ''.join(f'type {each} from PushButton within {name}\n   integer Y = 4\n   integer Height = 90\n   integer X = {i * 500}\n   string Text = "&{each}"\nend type\n'
                     for i, each in enumerate(BUTTONS))
     for i, (each, kind) in enumerate(FIELDS.items()):
         more = {'price': 'EntryKind EntryKind = MaskDecimal\n   string Mask = "#,##0.00"', 'town': 'boolean AllowEditing = true'}.get(each, '')
         text += f'''type {each} from {kind} within {beside}
    integer X = {i * 650}
-   integer Y = {750 if has_pages else 2200}
+   integer Y = {520 if has_pages else 1640}
    integer Width = 600
    integer Height = {90 if each != 'town' else 400}
    {more}
