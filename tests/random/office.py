@@ -231,6 +231,9 @@ public function string State ()
    return At({orders}) + "|" + At({line}) + "|" + At({card})
 end function
 // What timers do.
+public subroutine Ask ()
+   Open(question, {name})
+end subroutine
 public subroutine Look ()
    long n
    select count(*) into :n from {tables}_orders;
@@ -270,7 +273,7 @@ end subroutine
     return text, refusals
 
 
-TIMERS = 'Look', 'ReadAgain', 'SortAgain', 'Save', 'HideOthers', 'ShowAll'
+TIMERS = 'Ask', 'Look', 'ReadAgain', 'SortAgain', 'Save', 'HideOthers', 'ShowAll'
 
 
 class Office:
@@ -381,7 +384,8 @@ class Person:
             whole = [key('A', 'Control')] if place[1] == 'letter' else [key('Home'), key('End', 'Shift')]
             commands = [*whole, 'type ' + typed[:at], 'type ' + typed[at:]]
             if dice.random() < .4:
-                between = dice.choice([['leave', 'return'], ['timer Warn'], *[[f'timer {each}_{dice.choice([place[0], *WINDOWS])}'] for each in TIMERS],
+                between = dice.choice([['leave', 'return'], ['timer Warn'], *[[f'timer {each}_{dice.choice([place[0], *WINDOWS])}'] for each in TIMERS[1:]],
+                                       [f'timer Ask_{dice.choice(list(windows))}', key('Return')],
                                        [f'colleague {place[0]} {place[2]}', f'timer ReadAgain_{place[0]}']])
                 commands[-1:-1] = ['serve', *between, 'serve']
             if dice.random() < .4: commands += self.leave(dice.choice(list(windows)))   # without a pause

@@ -166,9 +166,7 @@ int32_t showBox(HWND owner, const char* text, const char* caption, uint32_t styl
         }
     } pile;
     return withinMemory(0, [&] {
-        // The box of a timer stands where the person works, and he goes on there.
-        const HWND active = GetActiveWindow();
-        HWND parent = dialogs::topOf(IsWindow(owner) && !(active && isUnprompted()) ? owner : active);
+        HWND parent = dialogs::topOf(IsWindow(owner) ? owner : GetActiveWindow());
         if (IsWindowVisible(pile.below) && !IsWindowEnabled(parent)) parent = pile.below;   // that one waits
         const Box box{text ? text : "", caption ? caption : "", style, buttons, answerOfClosing};
         const auto make = [&] {

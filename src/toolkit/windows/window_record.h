@@ -78,6 +78,7 @@ struct Window {
     uint32_t keepers = 0;                     // of keys that wait for it (`KeptKeys`)
     uint32_t typedUntil = 0;                  // older keys wait, too (`keepWhatIsTyped`); 0 for none
     HWND lastVisited = 0;                     // of it and all that it owns: where the person was last
+    HWND interrupted = 0;                     // the active one from which a timer has led here; else 0
 
     std::vector<uint8_t> extra;
     ByName<uint32_t> properties;
