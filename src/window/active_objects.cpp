@@ -237,7 +237,8 @@ namespace {
 
 bool isAsking(HWND window) {
     const WindowState* state = windowStateOf(window);
-    return state && !state->isClosing && IsWindowVisible(window);
+    const bool isMinimisedWithOwner = IsIconic(GetWindow(window, GW_OWNER));
+    return state && !state->isClosing && (IsWindowVisible(window) || isMinimisedWithOwner);
 }
 
 }   // namespace

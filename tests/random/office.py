@@ -232,7 +232,7 @@ public function string State ()
 end function
 // What timers do.
 public subroutine Ask ()
-   Open(question, {name})
+   Open(notice, {name})
 end subroutine
 public subroutine Look ()
    long n
@@ -273,7 +273,7 @@ end subroutine
     return text, refusals
 
 
-TIMERS = 'Ask', 'Look', 'ReadAgain', 'SortAgain', 'Save', 'HideOthers', 'ShowAll'
+TIMERS = 'Look', 'ReadAgain', 'SortAgain', 'Save', 'HideOthers', 'ShowAll'
 
 
 class Office:
@@ -296,14 +296,14 @@ event Open ()
    Open(main)
 end event
 '''}
-        self.files['question.srw'] = '''global type question from Window
+        for name in 'question', 'notice': self.files[name + '.srw'] = f'''global type {name} from Window
    WindowType WindowType = WindowResponse
 end type
-type sure from PushButton within question
+type {name}_read from PushButton within {name}
    boolean DefaultButton = true
 end type
-event sure.Clicked ()
-   Close(question)
+event {name}_read.Clicked ()
+   Close({name})
 end event
 '''
         for name in WINDOWS: self.files[f'{name}.srw'], self.refusals[name] = window(name, self.tables[name], dice)
@@ -318,7 +318,7 @@ public function string State ()
         text += ''.join(f'   if IsValid({name}) then all += "{name}|" + {name}.State() + ";"\n' for name in WINDOWS) + '   return all\nend function\n'
         for name in WINDOWS:
             text += f'public function string Open_{name} ()\n   {opening.format(name)}\n   return ""\nend function\n'
-            text += ''.join(f'public function string {each}_{name} ()\n   if IsValid({name}) then {name}.{each}()\n   return ""\nend function\n' for each in TIMERS)
+            text += ''.join(f'public function string {each}_{name} ()\n   if IsValid({name}) then {name}.{each}()\n   return ""\nend function\n' for each in ('Ask', *TIMERS))
         self.files['main.srw'] = text + 'public function string Warn ()\n   MessageBox("News", "It rains")\n   return ""\nend function\n'
 
 
@@ -328,6 +328,7 @@ class Person:
         self.office, self.desk, self.database, self.dice = office, desk, database, random.Random(office.seed + 1)
         self.typed, self.steps, self.count = {}, [], 0
         self.bad = set()   # places where something refused may stand
+        self.minimized = set()
         self.contested = set()   # rows in which a colleague has changed what is typed here: who comes second types it again
         for path in database.parent.glob(database.name + '*'): path.unlink()
         self.sql('pragma journal_mode = wal')
@@ -384,8 +385,8 @@ class Person:
             whole = [key('A', 'Control')] if place[1] == 'letter' else [key('Home'), key('End', 'Shift')]
             commands = [*whole, 'type ' + typed[:at], 'type ' + typed[at:]]
             if dice.random() < .4:
-                between = dice.choice([['leave', 'return'], ['timer Warn'], *[[f'timer {each}_{dice.choice([place[0], *WINDOWS])}'] for each in TIMERS[1:]],
-                                       [f'timer Ask_{dice.choice(list(windows))}', key('Return')],
+                between = dice.choice([['leave', 'return'], ['timer Warn'], *[[f'timer {each}_{dice.choice([place[0], *WINDOWS])}'] for each in TIMERS],
+                                       [f'timer Ask_{dice.choice([place[0], *sorted(windows.keys() - self.minimized)])}', key('Return')],
                                        [f'colleague {place[0]} {place[2]}', f'timer ReadAgain_{place[0]}']])
                 commands[-1:-1] = ['serve', *between, 'serve']
             if dice.random() < .4: commands += self.leave(dice.choice(list(windows)))   # without a pause
@@ -422,6 +423,7 @@ class Person:
             if key('Escape') in commands: self.bad.discard(place)
             if entered and not isBad: self.typed[self.item(place)] = entered[1]
             for command in commands:
+                if command.startswith('minimize'): self.minimized.add(command.split()[1])   # what belongs to it isn't seen
                 if command.startswith('colleague'): self.change(*command.split()[1:])
                 else: self.desk.do(command)
             before = windows

@@ -402,6 +402,38 @@ TEST(OpeningTest, TheNewestResponseWindowIsTheOneToUse) {
         }
 }
 
+// Another question comes and goes meanwhile, in a window that a timer has opened.
+TEST(OpeningTest, AMinimisedWindowStillWaitsForItsAnswer) {
+    const std::string response = " from Window\n WindowType WindowType = WindowResponse\nend type\n";
+    Application application({{"test.sra", opens_main},
+                             {"main.srw",
+                              "global type main from Window\nend type\nevent Clicked ()\n Open(ask)\nend event\n"
+                              "event Timer ()\n Open(news)\nend event\n"},
+                             {"news.srw",
+                              "global type news from Window\nend type\n"
+                              "event Clicked ()\n Open(more, news)\nend event\n"},
+                             {"ask.srw", "global type ask" + response},
+                             {"more.srw", "global type more" + response}});
+    const auto click = [&](const char* window) { SendMessageA(application.window(window), WM_LBUTTONUP, 0, 0); };
+    application.run({
+        [&] { click("main"); },
+        [&] { SendMessageA(application.window("main"), WM_TIMER, 1, 0); },
+        [&] {
+            ShowWindow(application.window("main"), SW_MINIMIZE);
+            click("news");
+        },
+        [&] { close(application.window("more")); },
+        [&] {
+            EXPECT_TRUE(IsWindowEnabled(application.window("news")));
+            EXPECT_FALSE(IsWindowEnabled(application.window("main")));
+            close(application.window("news"));
+            ShowWindow(application.window("main"), SW_RESTORE);
+            close(application.window("ask"));
+        },
+        [&] { close(application.window("main")); },
+    });
+}
+
 TEST(OpeningTest, SheetsLieInTheirFrame) {
     Application application(
         {{"test.sra", opens_main},
