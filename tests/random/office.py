@@ -3,9 +3,9 @@
 
 Each window has a list of orders, which a form on another page shows, too, and the lines of the chosen order. They are saved as the guide shows
 it: lines before another order is chosen, all when the window closes. Scripts refuse some values, with a box, without one, or by taking the old
-value back. Meanwhile timers run SQL, read the lists anew or sort them, and a colleague changes other items of the same rows, or another window
-does that has the same tables. Windows are closed by the window manager at any moment, also in the middle of a word. Then the database has what was typed, each item where it was typed. Of what
-goes wrong the fewest steps are shown.
+value back, and ask about others in a window. Meanwhile timers run SQL, read, sort, filter or save the lists, and ask something, too. A colleague
+changes the same rows, or another window does that has the same tables. Windows are closed at any moment, also in the middle of a word. Then the
+database has what was typed, each item where it was typed. Of what goes wrong the fewest steps are shown.
 
 DESK is the program random_desk, which tells what it can be asked."""
 
@@ -26,7 +26,7 @@ FIELDS = {   # beside the lists: their scripts save them as soon as they hear of
     'remark': 'TextField', 'price': 'MaskedField', 'town': 'DropDownList', 'letter': 'TextArea'}
 TYPES = {'amount': 'decimal scale=2', 'due': 'date', 'n': 'long'}
 MASKS = {'amount': 'edit(style=mask mask=~"#,##0.00~")', 'due': 'edit(style=mask mask=~"dd.mm.yyyy~")'}
-REFUSALS = {   # of what has an x: what the script does, and whether the field then still has what was typed
+REFUSALS = {   # of what has an x
     'nobody': '', 'box': 'MessageBox("Office", "No x, please")\n      return 1', 'silent': 'return 1', 'old': 'return 2',
     'box and old': 'MessageBox("Office", "No x, please")\n      return 2'}
 CHANGING = [   # what a script does before another order is chosen
@@ -48,7 +48,8 @@ def window(name, tables, dice):
 
     def syntax(table, processing):
         condition = ' where owner = :owner~" arg(name=owner type=number))' if table == 'line' else '~")'
-        return (f'rowscape(processing={processing}) retrieve(statement=~"select {", ".join(COLUMNS[table])} from {tables}_{table}{condition} update(table={tables}_{table})'
+        return (f'rowscape(processing={processing}) update(table={tables}_{table}) '
+                f'retrieve(statement=~"select {", ".join(COLUMNS[table])} from {tables}_{table}{condition}'
                 + ''.join(column(one, table) for one in COLUMNS[table]))
 
     refusals = {each: dice.choice(list(REFUSALS)) for each in TABLE}
@@ -58,7 +59,8 @@ def window(name, tables, dice):
    if MessageBox("Office", "Save it?", IconQuestion, ButtonsYesNo) = 2 then return
 '''])
     top = 4 if has_pages else 110   # below the buttons
-    lists = {'orders': ('orders', dice.choice(['grid', 'form']), within, top), 'line': ('line', 'grid', within, top + 510), 'card': ('orders', 'form', beside, top + 1020 * (not has_pages))}
+    lists = {'orders': ('orders', dice.choice(['grid', 'form']), within, top), 'line': ('line', 'grid', within, top + 510),
+             'card': ('orders', 'form', beside, top + 1020 * (not has_pages))}
     text = f'''global type {name} from Window
    string Title = "{name}"
    integer X = {40 if name == 'sales' else 300}
@@ -385,7 +387,8 @@ class Person:
             whole = [key('A', 'Control')] if place[1] == 'letter' else [key('Home'), key('End', 'Shift')]
             commands = [*whole, 'type ' + typed[:at], 'type ' + typed[at:]]
             if dice.random() < .4:
-                between = dice.choice([['leave', 'return'], ['timer Warn'], *[[f'timer {each}_{dice.choice([place[0], *WINDOWS])}'] for each in TIMERS],
+                between = dice.choice([['leave', 'return'], ['timer Warn'],
+                                       *[[f'timer {each}_{dice.choice([place[0], *WINDOWS])}'] for each in TIMERS],
                                        [f'timer Ask_{dice.choice([place[0], *sorted(windows.keys() - self.minimized)])}', key('Return')],
                                        [f'colleague {place[0]} {place[2]}', f'timer ReadAgain_{place[0]}']])
                 commands[-1:-1] = ['serve', *between, 'serve']
@@ -393,8 +396,8 @@ class Person:
             return commands, (place, None if isBad else wanted)
         name = dice.choice(list(windows))
         if dice.random() < .9: return self.leave(name), None
-        return [dice.choice([f'minimize {name}', f'restore {name}', f'raise {name}', f'timer {dice.choice(TIMERS)}_{name}', f'colleague {name} {dice.randint(1, 4)}',
-                             f'colleague {name} {dice.randint(1, 4)} too'])], None
+        return [dice.choice([f'minimize {name}', f'restore {name}', f'raise {name}', f'timer {dice.choice(TIMERS)}_{name}',
+                             f'colleague {name} {dice.randint(1, 4)}', f'colleague {name} {dice.randint(1, 4)} too'])], None
 
     def is_typed(self, place):
         isOfBoth = not self.office.is_shared or place[1] in FIELDS
