@@ -491,6 +491,8 @@ TEST(PersonAtARowscape, StaysUnderTheHeadingOfHisRowWhenAColleagueHasDeletedIt) 
             close(application);
         }});
     }
+}
+
 // Over one that wasn't saved before. Nobody else has changed it.
 TEST(PersonAtARowscape, SavesWhatHeTypesWhileATimerSavesAndReadsTheHiddenRow) {
     Application application(ordersWith(
