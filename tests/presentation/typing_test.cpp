@@ -497,8 +497,9 @@ TEST(PersonAtARowscape, ReplacesNothingAfterAClickOnAFieldThatIsOnlyShown) {
 // 7 typed into 2.0 would be 72.0. The next click corrects a digit. A state is a single letter, so there is no room for a second one.
 TEST(PersonAtARowscape, TypesOverWhatIsOneThingAfterAClickOnIt) {
     Application application(
-        windowWith("rowscape(processing=grid) column(name=id type=long width=100) column(name=name "
-                   "width=100) column(name=total type=decimal width=100) column(name=state edit.limit=1 width=100)"));
+        windowWith("rowscape(processing=grid) column(name=id type=long width=100) column(name=name width=100 "
+                   "edit.style=mask edit.mask=xxxxxx) column(name=total type=decimal width=100) "
+                   "column(name=state edit.limit=1 width=100)"));
     application.run({[&] {
         const auto typeAt = [&](int32_t x, const char* text) {
             clickInList(application, 56, x);
@@ -518,6 +519,9 @@ TEST(PersonAtARowscape, TypesOverWhatIsOneThingAfterAClickOnIt) {
         typeAt(297, "0");
         press({VK_TAB});
         EXPECT_EQ(application.call("main", "Second"), "name 2|50|N");
+        typeAt(130, "044");   // a telephone number
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Second"), "044|50|N");
         close(application);
     }});
 }

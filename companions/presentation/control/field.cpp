@@ -27,9 +27,9 @@ int32_t longestText(const Part& part) {   // 0: of any length
     return std::max(0, part.edit.limit > 0 ? part.edit.limit : part.type == Type::text ? part.length : 0);
 }
 
-// Who clicks on an amount, a date or a single letter means all of it: 70 typed into 72.50 would be 7702.50.
+// Who clicks on an amount, a date, a telephone number in its mask or a single letter means all of it: 70 typed into 72.50 would be 7702.50.
 bool isOneThing(const Part& part) {
-    return part.type != Type::text || longestText(part) == 1;
+    return part.type != Type::text || part.edit.style == EditStyle::mask || longestText(part) == 1;
 }
 
 bool isControl(HWND window) {   // and no sheet, which only passes the keys on
