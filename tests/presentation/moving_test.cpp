@@ -898,9 +898,10 @@ TEST(PersonAtARowscape, ClicksOnTheRowThatTheWheelOrAKeyHasBroughtThere) {
         "  if list.GetItemNumber(row, \"sent\") = 1 then rows += String(row) + \" \"\n end for\n"
         " return Told() + rows\nend function\n"));
     application.run({[&] {
-        POINT box{455, 64}, name{130, 64};
-        ClientToScreen(application.window("list"), &box);
-        ClientToScreen(application.window("list"), &name);
+        POINT box{425, 64}, beside{445, 64}, name{130, 64};
+        for (POINT* each : {&box, &beside, &name}) ClientToScreen(application.window("list"), each);
+        click(beside);   // only leads to the row
+        rest();
         click(box);
         turnWheel(box, -1);
         click(box);

@@ -289,12 +289,14 @@ bool goThere(Presentation& presentation, Target& target) {
 void pressField(Presentation& presentation, const Target& target) {
     const View& view = presentation.view;
     const Part& field = presentation.description.columnPart(view.column);
+    const RECT place = placeOfField(presentation, view.row(), view.column), inside{0, 0, place.width(), place.height()};
     if (field.edit.style == EditStyle::check) {
-        turnCheck(presentation);
+        // Who presses beside it only goes to the row.
+        const bool isGrid = presentation.description.processing == Processing::grid;
+        if (placeOfCheck(field, inside, isGrid).grownBy(beside_mark, 0).contains(target.inField))
+            turnCheck(presentation);
     } else if (field.edit.style == EditStyle::radio) {
         const std::vector<Choice> choices = choicesOf(presentation, view.column);
-        const RECT place = placeOfField(presentation, view.row(), view.column),
-                   inside{0, 0, place.width(), place.height()};
         for (size_t i = 0; i < choices.size(); ++i)
             if (placeOfRadio(field, inside, i, choices.size()).contains(target.inField))
                 return choose(presentation, choices[i].data);

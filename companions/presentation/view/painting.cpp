@@ -159,11 +159,28 @@ RECT placeOfRadio(const Part& part, const RECT& field, size_t index, size_t coun
     return {left, top, left + width, top + height};
 }
 
+constexpr int32_t mark_size = 13;
+
+static std::string labelOfCheck(const Part& part) {
+    return part.values.empty() || !isGiven(part.values[0], "data") ? "" : part.values[0].show;
+}
+
+RECT placeOfCheck(const Part& part, const RECT& field, bool isGrid) {
+    RECT place = field;
+    if (!labelOfCheck(part).empty()) {
+        place.left += isGrid ? 6 : 0;
+        return place;
+    }
+    if (isGrid) place.left += (field.width() - mark_size) / 2;
+    place.right = place.left + mark_size;
+    return place;
+}
+
 // ---- painting
 
 namespace {
 
-constexpr int32_t mark_size = 13, arrow_width = 17, beside_mark = 5;
+constexpr int32_t arrow_width = 17;
 
 void frame(HDC context, RECT place, COLORREF color, int32_t width) {
     const HBRUSH brush = CreateSolidBrush(color);
@@ -376,9 +393,8 @@ void BandPainter::paintMark(RECT place, uint32_t kind, bool isOn) const {
 }
 
 void BandPainter::paintCheck(const Part& part, const RECT& place, const std::string& data) const {
-    const std::string label = part.values.empty() || !isGiven(part.values[0], "data") ? "" : part.values[0].show;
-    RECT box = place;
-    box.left = label.empty() && isGrid_ ? place.left + (place.width() - mark_size) / 2 : place.left + (isGrid_ ? 6 : 0);
+    const std::string label = labelOfCheck(part);
+    RECT box = placeOfCheck(part, place, isGrid_);
     paintMark(box, DFCS_BUTTONCHECK, data == checkValuesOf(part).on);
     box.left += mark_size + beside_mark;
     if (!label.empty()) write(label, box, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);

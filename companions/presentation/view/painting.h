@@ -105,5 +105,7 @@ bool isEditable(const Description& description, const Part& part);
 
 // Where each value of radio buttons stands in the field.
 RECT placeOfRadio(const Part& part, const RECT& field, size_t index, size_t count);
+inline constexpr int32_t beside_mark = 5;                              // between a check box and its label
+RECT placeOfCheck(const Part& part, const RECT& field, bool isGrid);   // with its label
 
 }   // namespace presentation
