@@ -769,4 +769,35 @@ TEST(KeysTest, GoToTheWindowAroundAPartThatIsDisabledWhileSomebodyGoesOnInIt) {
                      }});
 }
 
+// It may cover the field then, where the rest would come unseen.
+TEST(KeysTest, GoToTheChildThatSomebodyMaximises) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n Open(offer)\n Open(plan, offer)\nend event\n"},
+         {"offer.srw",
+          "global type offer from Window\n integer Width = 2500, Height = 1600\nend type\ntype price from TextField "
+          "within offer\nend type\n"},
+         {"plan.srw",
+          "global type plan from Window\n WindowType WindowType = WindowChild\n string Title = \"Plan\"\n"
+          " integer Y = 500, Width = 1200, Height = 700\nend type\ntype memo from TextField within plan\nend type\n"}});
+    application.run({[&] {
+        SetFocus(application.window("price"));
+        const HWND plan = application.window("plan");
+        RECT place;
+        GetWindowRect(plan, &place);
+        POINT maximise{place.right, place.top + 10};
+        while (SendMessageA(plan, WM_NCHITTEST, 0, static_cast<intptr_t>(platform::halves(maximise.x, maximise.y))) !=
+               HTMAXBUTTON)
+            --maximise.x;
+        click(maximise);
+        serveMessages();
+        typeText("345");
+        serveMessages();
+        EXPECT_TRUE(IsZoomed(plan));
+        EXPECT_EQ(application.text("price"), "");
+        EXPECT_EQ(application.text("memo"), "345");
+        SendMessageA(application.window("offer"), WM_CLOSE, 0, 0);
+    }});
+}
+
 }   // namespace

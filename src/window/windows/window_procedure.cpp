@@ -170,6 +170,14 @@ intptr_t showActive(const Message& message) {
     return answer;
 }
 
+// Who takes a child by its frame works there, also when it then covers the field where he was. False when that can't be left.
+bool leadsInto(const Message& pressed) {
+    const WindowState* const state = windowStateOf(pressed.window);
+    const bool scrolls = pressed.word == HTVSCROLL || pressed.word == HTHSCROLL;
+    if (!state || state->kind != window_child || scrolls || IsChild(pressed.window, GetFocus())) return true;
+    return platform::takeFocus(pressed.window);
+}
+
 void activateSheet(const Message& message) {
     const HWND before = static_cast<HWND>(message.word), now = static_cast<HWND>(message.value);
     FN_WndMdiActivate(message.window, before, now);
@@ -393,6 +401,7 @@ intptr_t answer(const Message& message) {
     case WM_NCLBUTTONDOWN:
         touch(message);
         FN_WndCloseDropDowns(window);
+        if (!leadsInto(message)) return 0;
         break;
     case WM_NCMOUSEMOVE:
     case WM_NCRBUTTONDOWN:
