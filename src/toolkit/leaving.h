@@ -22,12 +22,15 @@ bool mayLeaveFor(HWND next);           // false when it refuses, or a script tha
 // So does `takeFocus`; this is for what doesn't get the focus. False when the field refuses to be left.
 bool takeOver(HWND next);
 
-// `next` lies in another window or sheet, or in another program: 0. Who goes there only looks something up, or answers a call.
-bool isInAnotherWindow(HWND control, HWND next);
+// Who goes to another window or sheet, to another program, 0, or to what the control lies in, as the tabs of its page, only looks something up, or
+// answers a call: he comes back, and goes on there.
+bool comesBack(HWND control, HWND next);
+
+// The control in this window, or on this page, where the person was last; what lies around that while it can't have the focus.
+HWND lastFocusIn(HWND window);
 
 // A timer or another program opens a window or a sheet, 0 for one that is still to be made, over what somebody types or chooses: that stays half
-// done until the person comes back, as when another program has come to the front. So it does when the keys go to what the control lies in:
-// scripts know a tree, and not the field over its label.
+// done until the person comes back. So it does when a script leads to what the control lies in: it knows a tree, and not the field over its label.
 bool isInterrupted(HWND control, HWND next);
 
 }   // namespace platform

@@ -288,7 +288,7 @@ TEST_F(ComboBoxes, GoOnWithATextWhenAnotherWindowCloses) {
     serveMessages();
     EXPECT_EQ(text(), "Uelzen");
     DestroyWindow(other);
-    SetFocus(parent);
+    SetFocus(CreateWindowExA(0, "edit", "", WS_CHILD | WS_VISIBLE, 0, 0, 9, 9, parent, 0, nullptr, nullptr));
     SetFocus(control);   // by the Tab key
     typeText("x");
     serveMessages();

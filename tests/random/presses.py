@@ -3,7 +3,8 @@
 
 The field's script asks: by a box, a response window or another window, at once or posted. Or it leads the keys elsewhere. All that comes first.
 Then what was pressed does its work, once, unless the field has refused what was typed or has the keys again after a question. A list may keep
-its row: what is typed then comes behind what stands there. Who turns to another page types there."""
+its row: what is typed then comes behind what stands there. Who turns to another page types there, and goes on
+where he was when he comes back."""
 
 import random
 
@@ -48,7 +49,7 @@ end type
         if name in PRESSED and PRESSED[name][2]: text += f'   string Text = "&{name.capitalize()}"\n'
         if kind in ('DropDownList', 'TextList', 'ListViewControl'): text += '   string Items[] = {"one", "two", "three"}\n'
         text += f'   {MORE.get(name, "")}\nend type\n'
-        if kind == 'TabControl': text = text.replace('type inner', ''.join(f'type {page} from UserObject within tabs\n   string Text = "{page}"\nend type\n' for page in ('first', 'second')) + 'type other_page from TextField within second\nend type\ntype inner')
+        if kind == 'TabControl': text = text.replace('type inner', ''.join(f'type {page} from UserObject within tabs\n   string Text = "{page}"\nend type\n' for page in ('first', 'second')) + 'type other_page from TextField within second\nend type\ntype above from TextField within first\n   integer Y = 150\nend type\ntype inner')
     for name in FIELDS: text += event(f'{name}.{"FocusLost" if name == "left" else "Modified"}', 'main.Ask()')
     for name, (_, told, *_) in PRESSED.items(): text += event(f'{name}.{told}', f'parent.Hear("{name}")') if told else ''
     enter = ''.join(f'   when "{name}"\n      {"tabs.first." * (name == "inner")}{name}.SetFocus()\n' for name in FIELDS)
@@ -219,6 +220,7 @@ class Person:
         """What is wrong then, or None."""
         dice, desk = self.dice, self.desk
         field, pressed = dice.choice([*FIELDS, *COLUMNS]), dice.choice([*PRESSED, *ELSEWHERE, *self.keys])
+        if field == 'inner' and dice.random() < .5: pressed = 'tabs'
         how, isPosted = dice.choice(list(QUESTIONS)), dice.random() < .5
         if how in ('column', 'refused') and field in FIELDS: how = 'box'
         if how == 'kept' and pressed in ('drop', 'next', *ELSEWHERE) or (how, pressed) == ('window', 'drop'): how = 'response'   # it wouldn't have the keys
@@ -237,6 +239,12 @@ class Person:
         heard, wanted = told.split(';')[:-1], self.wanted(field, how, isPosted, pressed, way)
         if pressed == 'tabs' and self.tabsTakeKeys and pressed in wanted and how in ('nothing', 'box', 'response') and '.other_page ' not in now:
             return f'{field} asks {how}, {" ".join(way)}: is in {now}'
+        if field == 'inner' and pressed == 'tabs' and '.other_page ' in now and how != 'kept':   # a list that a script leads to offers its text
+            desk.do('click tabs 20 10', 'serve')
+            back = desk.ask('where')[0]
+            desk.do('type 3', 'serve')
+            now = desk.ask('where')[0]
+            if '.inner ' not in back or now != back + '3': return f'who comes back to a page is in {back} and types {now}'
         if isKept and pressed in wanted:
             wanted.remove(pressed)
             if '.rows ' in now:
@@ -253,6 +261,8 @@ class Person:
 def faults(program, seed, count):
     opened = event('Open', OPENED[seed % 2] + '\n   main.Move(0, 0)\n   side.Move(4250, 0)')
     files = {'test.sra': 'global type test from Application\nend type\n' + opened, **FILES}
+    kind = ['line', 'amount', 'town'][seed % 3]
+    files['main.srw'] = files['main.srw'].replace('type inner from TextField within first\n', f'type inner from {FIELDS[kind]} within first\n   {MORE.get(kind, "")}\n')
     tabsTakeKeys = seed % 4 > 1
     if not tabsTakeKeys: files['main.srw'] = files['main.srw'].replace('type tabs from TabControl within main\n', 'type tabs from TabControl within main\n   boolean FocusOnPress = false\n')
     return play(program, files, count, lambda desk: Person(desk, random.Random(seed), seed % 2, tabsTakeKeys).press)

@@ -548,6 +548,109 @@ TEST(KeysTest, GoToThePageThatSomebodyClicks) {
     }
 }
 
+// As in another window or sheet, also where a list has its field only while the keys are there.
+TEST(KeysTest, GoOnWhereSomebodyWasOnAPage) {
+    const char* const all_but_o = "Iron low<<<>";   // < and > are the arrows, the other one with Shift
+    const struct {
+        const char *kind, *more, *typed, *rest, *text;
+    } cases[] = {
+        {"TextField", "", all_but_o, "s", "Iron sow"},
+        {"TextArea", "", all_but_o, "s", "Iron sow"},
+        {"DropDownList", "boolean AllowEditing = true\n string Items[] = {\"Iron\"}", all_but_o, "s", "Iron sow"},
+        {"MaskedField", "EntryKind EntryKind = MaskTime\n string Mask = \"hh:mm\"", "8:", "3", "08:03"},
+        {"MaskedField", "EntryKind EntryKind = MaskDecimal\n string Mask = \"#,##0.00\"", "-12", "34.5", "-1,234.50"},
+        {"Rowscape", "", all_but_o, "s", "Iron sow"},
+        {"Rowscape", "edit.multiline=yes", all_but_o, "s", "Iron sow"},
+        {"Rowscape", "edit.editable=yes value(show=Iron data=Iron)", all_but_o, "s", "Iron sow"},
+        {"Rowscape", "edit(style=mask mask=~\"!!!!!!!!~\")", "IRONLOW<<<>", "S", "IRONSOW"},
+        {"Rowscape", "type=time edit(style=mask mask=~\"hh:mm~\")", "8:", "3", "08:03:00"},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(std::string(each.kind) + " " + each.more);
+        const bool isList = std::string(each.kind) == "Rowscape",
+                   isTime = std::string(each.more).starts_with("type=time");
+        std::string source =
+            "global type main from Window\nend type\ntype tabs from TabControl within main\n"
+            " integer Width = 1800, Height = 900\nend type\n";
+        for (const std::string page : {"first", "second"})
+            source += "type " + page + " from UserObject within tabs\n string Text = \"" + page +
+                      "\"\nend type\ntype on_" + page + " from TextField within " + page + "\nend type\n";
+        source += "type field from " + std::string(each.kind) +
+                  " within first\n integer Y = 200, Width = 900, Height = 300\n " + (isList ? "" : each.more) +
+                  "\nend type\n";
+        if (isList)
+            source += "event field.Constructor ()\n Create(\"rowscape(processing=grid) column(name=a) column(name=b " +
+                      std::string(each.more) + ")\")\nend event\n";
+        const std::string field = "tabs.first.field";
+        source +=
+            "public function string Begin ()\n " +
+            (isList ? field + ".Reset()\n " + field + ".InsertRow(0)\n " + field + ".SetColumn(2)\n "
+                    : field + ".Text = \"\"\n ") +
+            field + ".SetFocus()\n return \"\"\nend function\npublic function string Shown ()\n return " +
+            (isList ? "String(" + field + (isTime ? ".GetItemTime(1, 2))" : ".GetItemString(1, 2))")
+                    : field + ".Text") +
+            "\nend function\npublic function string Turn ()\n tabs.SelectTab(3 - tabs.SelectedTab)\n return \"\"\n"
+            "end function\npublic function string Keep ()\n Tag = \"keeps\"\n return \"\"\nend function\n"
+            "event tabs.SelChanging ()\n if main.Tag = \"\" then return 0\n main.Tag = \"\"\n return 1\n"
+            "end event\n";
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw", source}});
+        application.run({[&] {
+            const HWND tabs = application.window("tabs");
+            const std::pair<const char*, std::function<void()>> ways[] = {
+                {"mouse",
+                 [&] {
+                     RECT place;
+                     const auto other = static_cast<uintptr_t>(1 - SendMessageA(tabs, TCM_GETCURSEL, 0, 0));
+                     SendMessageA(tabs, TCM_GETITEMRECT, other, reinterpret_cast<intptr_t>(&place));
+                     POINT corner{place.left + 5, place.top + 5};
+                     ClientToScreen(tabs, &corner);
+                     click(corner);
+                 }},
+                {"key",
+                 [] {
+                     pressKey(VK_CONTROL);
+                     typeKey(VK_TAB);
+                     releaseKey(VK_CONTROL);
+                 }},
+                {"script", [&] { application.call("main", "Turn"); }},
+            };
+            for (const auto& [way, turn] : ways) {
+                SCOPED_TRACE(way);
+                application.call("main", "Begin");
+                serveMessages();
+                for (const char letter : std::string(each.typed)) {
+                    if (letter == '>') pressKey(VK_SHIFT);
+                    if (letter == '<' || letter == '>')
+                        typeKey(letter == '<' ? VK_LEFT : VK_RIGHT);
+                    else
+                        typeText({letter});
+                    if (letter == '>') releaseKey(VK_SHIFT);
+                }
+                serveMessages();
+                application.call("main", "Keep");   // on this page, once
+                turn();
+                serveMessages();
+                EXPECT_TRUE(hasFocus(application.window("field")));
+                turn();
+                serveMessages();
+                EXPECT_EQ(GetFocus(), application.window("on_second"));
+                typeText("x");
+                serveMessages();
+                turn();
+                serveMessages();
+                typeText(each.rest);
+                serveMessages();
+                SetFocus(application.window("on_first"));
+                serveMessages();
+                EXPECT_EQ(application.call("main", "Shown"), each.text);
+            }
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
+}
+
 // A script that saves keeps people out meanwhile. Whoever types on, or presses the next letter with Alt, needs no mouse for it.
 TEST(KeysTest, AreInTheWindowAgainWhoseScriptHasDisabledThem) {
     const struct {

@@ -66,6 +66,10 @@ void masks::showAsRead(HWND window) {
     with(window, 0, [](MaskedEdit& edit) { return edit.showAsRead(), 1; });
 }
 
+void masks::leave(HWND window) {
+    with(window, 0, [](MaskedEdit& edit) { return edit.leave(), 1; });
+}
+
 int32_t KZE_ShowRefused(HWND window) {
     return with(window, 0, [](MaskedEdit& edit) { return edit.showRefused(); });
 }

@@ -324,6 +324,17 @@ void MaskedEdit::showAsRead() {
     if (!isGone_) pass(EM_SETMODIFY, isModified);
 }
 
+void MaskedEdit::leave() {
+    const Content before = content();
+    Typing typed = typing_;
+    showAsRead();
+    if (isGone_ || lacksPlace()) return;
+    if (content().text != before.text) select(before.from, before.to);
+    typed.made.isZeroLeft = false;
+    typed.now = content();
+    typing_ = std::move(typed);
+}
+
 namespace {
 
 void* handOutText(const MaskedEdit& edit, const std::string& text) {

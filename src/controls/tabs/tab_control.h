@@ -112,7 +112,7 @@ public:
     bool isLeft() const { return isLeft_; }   // false when the field refuses, or has the keys again after a question
 
 private:
-    HWND tabs_, field_;
+    HWND tabs_, field_, around_;
     intptr_t page_;
     bool isLeft_ = true;
 };

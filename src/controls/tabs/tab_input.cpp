@@ -22,12 +22,14 @@ intptr_t pageOf(HWND tabControl) {   // that is shown
 
 }   // namespace
 
-LeavingPage::LeavingPage(HWND tabControl) : tabs_(tabControl), field_(GetFocus()), page_(pageOf(tabControl)) {
+LeavingPage::LeavingPage(HWND tabControl)
+    : tabs_(tabControl), field_(GetFocus()), around_(GetParent(field_)), page_(pageOf(tabControl)) {
     if (tabs_ && IsChild(tabs_, field_)) isLeft_ = platform::takeFocus(tabs_);
 }
 
 LeavingPage::~LeavingPage() {
-    if (tabs_ && tabs_ != field_ && GetFocus() == tabs_ && pageOf(tabs_) == page_) SetFocus(field_);
+    if (tabs_ && tabs_ != field_ && GetFocus() == tabs_ && pageOf(tabs_) == page_)
+        SetFocus(IsWindowVisible(field_) ? field_ : around_);   // a list has its field only with the keys
 }
 
 namespace tabs {

@@ -107,9 +107,9 @@ intptr_t ComboBox::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_SETFOCUS: {
         if (!edit_) return focusChanged(true), 0;
         const bool isBack =
-            leftWindow_ || static_cast<HWND>(word) == edit_ || (leftUnprompted_ && platform::isUnprompted());
+            comesBack_ || static_cast<HWND>(word) == edit_ || (leftUnprompted_ && platform::isUnprompted());
         SetFocus(edit_);
-        // Who comes here by a key writes a new text, or goes on. Who comes back from another window goes on writing.
+        // Who comes here by a key writes a new text, or goes on. Who comes back from a look elsewhere goes on writing.
         if (!isBack) toEdit(EM_SETSEL, 0, -1);
         return 0;
     }
@@ -315,7 +315,7 @@ void ComboBox::showSelected() {
     takesOver_ = true;
     SetWindowTextA(edit_, textOfItem(list_, selected).c_str());
     takesOver_ = false;
-    if (hasFocus_ || leftWindow_) toEdit(EM_SETSEL, 0, -1);   // who comes back from another window goes on typing here
+    if (hasFocus_ || comesBack_) toEdit(EM_SETSEL, 0, -1);   // who comes back goes on typing here
 }
 
 intptr_t ComboBox::hear(HWND from, uint16_t notification) {

@@ -81,7 +81,7 @@ class ComboBox : public Recorded<ComboBox> {
     int32_t openHeight_ = 0;      // with the list, as the program wants it
     int32_t listWidth_ = 0;       // at least
     bool isOpen_ = false, hasFocus_ = false, arrowIsUnderPointer_ = false;
-    bool leftWindow_ = false;       // the keyboard went from the edit to another window
+    bool comesBack_ = false;        // the person, who has left the edit only for a look elsewhere
     bool leftUnprompted_ = false;   // a timer took it, and may give it back at once
     int32_t selectedBefore_ = -1;   // when the list was opened
     int32_t keyed_ = -1;            // what keys have marked in the open list

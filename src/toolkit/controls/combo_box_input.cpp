@@ -129,7 +129,7 @@ void ComboBox::openAgain() {
 
 void ComboBox::focusChanged(bool hasFocus) {
     hasFocus_ = hasFocus;
-    leftWindow_ = !hasFocus && platform::isInAnotherWindow(window_, GetFocus());
+    comesBack_ = !hasFocus && platform::comesBack(window_, GetFocus());
     leftUnprompted_ = !hasFocus && platform::isUnprompted();
     const bool staysOpen = IsWindowVisible(window_) && platform::isInterrupted(window_, GetFocus());
     if (!hasFocus && !staysOpen) leave();

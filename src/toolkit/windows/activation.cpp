@@ -173,23 +173,13 @@ HWND activatedWith(HWND window) {
     return found ? found->handle : 0;
 }
 
-HWND lastFocusIn(HWND window) {
-    HWND focus = 0;
-    {
-        Locked guard(tables_lock);
-        const Window* top = find(window);
-        const Window* last = top && top->lastFocus ? find(top->lastFocus) : nullptr;
-        if (last && isWithin(last, *top) && canWork(last) && canBeSeen(last))
-            focus = last->thread == GetCurrentThreadId() ? last->handle : 0;
-        else
-            focus = canWork(top) ? window : 0;
-    }
-    return platform::sheetBehind(focus) ? window : focus;
-}
-
 void rememberFocus(HWND window) {
     Locked guard(tables_lock);
-    if (Window* found = find(window)) found->top()->lastFocus = window;
+    HWND within = 0;
+    for (Window* each = find(window); each; each = each->parent) {
+        each->lastFocus = within;
+        within = each->handle;
+    }
 }
 
 void giveUpFocus(HWND window) {
@@ -211,6 +201,21 @@ void forgetFocus(HWND window) {
 }   // namespace platform::windows
 
 using namespace platform::windows;
+
+HWND platform::lastFocusIn(HWND window) {
+    HWND focus = 0;
+    {
+        Locked guard(tables_lock);
+        const Window *const around = find(window), *last = around;
+        while (const Window* const child = last && last->lastFocus ? find(last->lastFocus) : nullptr) {
+            if (child->parent != last) break;
+            last = child;
+        }
+        while (last && last != around && !(canWork(last) && canBeSeen(last))) last = last->parent;
+        if (last && canWork(last) && last->thread == GetCurrentThreadId()) focus = last->handle;
+    }
+    return platform::sheetBehind(focus) ? window : focus;
+}
 
 HWND GetActiveWindow() {
     return thread_state.active;
@@ -253,7 +258,7 @@ void chooseForLater(HWND window) {
         if (!each || each->thread != GetCurrentThreadId()) return;
         while (each->parent && !(each->style & can_not_work)) each = each->parent;
         if (each->parent) return;
-        if (each->handle != window) find(window)->top()->lastFocus = window;
+        if (each->handle != window) rememberFocus(window);
     }
     returnToPerson();
 }
@@ -308,7 +313,7 @@ int32_t EnableWindow(HWND window, int32_t enabled) {
     }
     SendMessageA(window, WM_ENABLE, enabled != 0, 0);
     const HWND active = thread_state.active, focus = thread_state.focus;
-    if (const HWND last = enabled && active && !focus ? lastFocusIn(active) : 0; isInside(last, window))
+    if (const HWND last = enabled && active && !focus ? platform::lastFocusIn(active) : 0; isInside(last, window))
         changeFocus(last);   // no click is needed to type on
     else if (enabled && focus != window && isInside(window, focus))
         SendMessageA(focus, WM_SETFOCUS, 0, 0);   // a frame that has had it meanwhile hands it on to its sheet

@@ -51,7 +51,6 @@ void loseForeground(bool outside);
 
 HWND focusOfAll();   // of the thread that the person works with
 
-HWND lastFocusIn(HWND window);     // who gets the focus when this top-level window is activated
-void rememberFocus(HWND window);   // this one gets it then
+void rememberFocus(HWND window);   // `lastFocusIn` those around it
 
 }   // namespace platform::windows

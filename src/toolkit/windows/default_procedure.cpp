@@ -8,6 +8,7 @@
 #include "toolkit/drawing.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"
+#include "toolkit/leaving.h"
 #include "toolkit/message.h"
 #include "toolkit/windows/activation.h"
 #include "toolkit/windows/input.h"
@@ -204,7 +205,8 @@ intptr_t DefWindowProcA(HWND window, uint32_t message, uintptr_t word, intptr_t 
     case WM_WINDOWPOSCHANGING: keepWithinLimits(window, *reinterpret_cast<WINDOWPOS*>(value)); return 0;
     case WM_WINDOWPOSCHANGED: tellChange(window, *reinterpret_cast<const WINDOWPOS*>(value)); return 0;
     case WM_ACTIVATE:
-        if (lowHalf(static_cast<intptr_t>(word)) != WA_INACTIVE && !IsIconic(window)) SetFocus(lastFocusIn(window));
+        if (lowHalf(static_cast<intptr_t>(word)) != WA_INACTIVE && !IsIconic(window))
+            SetFocus(platform::lastFocusIn(window));
         return 0;
     case WM_CANCELMODE:
         if (GetCapture() == window) ReleaseCapture();

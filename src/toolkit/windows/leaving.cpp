@@ -61,12 +61,12 @@ HWND platform::windows::paneOf(HWND window) {
     return sheet ? sheet : activatedWith(window);
 }
 
-bool platform::isInAnotherWindow(HWND control, HWND next) {
-    return !next || windows::paneOf(next) != windows::paneOf(control);
+bool platform::comesBack(HWND control, HWND next) {
+    return !next || paneOf(next) != paneOf(control) || isInside(control, next);
 }
 
 bool platform::isInterrupted(HWND control, HWND next) {
-    return isUnprompted() && (isInAnotherWindow(control, next) || isInside(control, next));
+    return isUnprompted() && comesBack(control, next);
 }
 
 bool platform::windows::letsGo(HWND next) {
@@ -100,6 +100,6 @@ bool platform::takeFocus(HWND window) {
     SetFocus(window);
     if (leaving.isRefused()) return false;
     const HWND focus = thread_state.focus;
-    if (!isInside(focus, window) && !leaving.hasKeysAgain() && !isInAnotherWindow(window, focus)) SetFocus(window);
+    if (!isInside(focus, window) && !leaving.hasKeysAgain() && paneOf(focus) == paneOf(window)) SetFocus(window);
     return IsWindow(window);
 }

@@ -72,8 +72,9 @@ struct Window {
     bool hidWithOwner = false;   // when that was minimised; it comes back with it
     HICON icon = 0, smallIcon = 0;
 
+    HWND lastFocus = 0;   // the child in which the focus was last, unless the window had it itself
+
     // Of a top-level window:
-    HWND lastFocus = 0;                       // who gets the focus when it is activated
     uint32_t awaited = 0, awaitedSince = 0;   // how often the display is to tell that it has the keys (person.h)
     uint32_t keepers = 0;                     // of keys that wait for it (`KeptKeys`)
     uint32_t typedUntil = 0;                  // older keys wait, too (`keepWhatIsTyped`); 0 for none

@@ -3,7 +3,6 @@
 #include "controls/masks/edit_mask.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
-#include "toolkit/leaving.h"
 #include "toolkit/message.h"
 #include "window/control_classes/text_fields.h"
 #include "window/controls/creation.h"
@@ -74,17 +73,12 @@ constexpr ChangedFields changes[] = {
 };
 static_assert(control_classes::haveRows<MaskedField, changes>());
 
-// By the person, and for good: else the next digits follow, and of 05.04.2 the mask would make another date.
-bool isLeft(const Message& message) {
-    return !platform::isUnprompted() && !platform::isInAnotherWindow(message.window, static_cast<HWND>(message.word));
-}
-
 }   // namespace
 
 CONTROL_PROCEDURE(FN_EditMaskWnd) {
-    const bool isEntered = message.number == WM_KEYDOWN && message.word == VK_RETURN;
-    if (isEntered || (message.number == WM_KILLFOCUS && isLeft(message)))
-        masks::showAsRead(message.window);   // before its scripts hear of it
+    // Before its scripts hear of it.
+    if (message.number == WM_KEYDOWN && message.word == VK_RETURN) masks::showAsRead(message.window);
+    if (message.number == WM_KILLFOCUS) masks::leave(message.window);
     if (message.number == WM_NCDESTROY) return endField(message);
     if (message.number != WM_SETTEXT || !believed_values::canBePassedOn(message.window, message.number, message.value))
         return answerLine(message);

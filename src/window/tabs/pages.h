@@ -11,7 +11,7 @@ int32_t tabsOf(const FN_CTLDATA& tabControl);              // how many
 bool createPage(obThis* session, FN_CTLDATA* page);        // its controls; false when it has them, or is no page
 void constructPage(FN_CTLDATA* page);                      // its event Constructor, once
 HWND pageInFront(HWND tabControl);
-// Who turns a page by the mouse or by Ctrl+Tab means what is on it: from the tabs he goes to its first control, if there is one.
+// Who turns a page means what is on it: from the tabs he goes to the control where he was there, at first to its first one, if there is one.
 void goIntoPage(HWND tabControl);
 
 }   // namespace application

@@ -11,6 +11,7 @@
 #include "controls/tabs/tab_control.h"
 #include "objmgr/instances/instance_fields.h"
 #include "toolkit/input.h"
+#include "toolkit/leaving.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
 #include "window/events/dispatch.h"
@@ -151,7 +152,12 @@ HWND pageInFront(HWND tabControl) {
 
 void goIntoPage(HWND tabControl) {
     const FN_CTLDATA* const control = GetFocus() == tabControl ? FN_CtlFromHwnd(tabControl) : nullptr;
-    if (control && IsChild(tabControl, control->next)) SetFocus(control->next);
+    if (!control) return;
+    const HWND last = platform::lastFocusIn(pageInFront(tabControl));
+    const FN_CTLDATA* const around = FN_CtlFromHwnd(last);
+    const HWND field =
+        around && around->type() == class_user_object ? control->next : last;   // nobody was in one there
+    if (IsChild(tabControl, field)) SetFocus(field);
 }
 
 void FN_TabPageAdd(obThis* session, FN_CTLDATA* page) {
@@ -252,7 +258,11 @@ void FN_TabSelChanged(obThis* session, FN_CTLDATA* control) {
     if (!isInFront()) return;
     ShowWindow(page->window, SW_SHOW);
     FN_TabOrderBuild(session, FN_FindFrameWindow(window));
-    if (hadFocus) leadOut(session, *control);
+    if (hadFocus) {
+        SetFocus(window);
+        goIntoPage(window);
+        if (GetFocus() == window && (control = FN_CtlFromHwnd(window))) leadOut(session, *control);
+    }
     for (int32_t i = 0; const FN_CTLDATA* other = isInFront() ? pageAt(*control, i) : nullptr; ++i)
         if (other != page) ShowWindow(other->window, SW_HIDE);
     showDefaultButton(FN_FindFrameWindow(window), GetFocus());

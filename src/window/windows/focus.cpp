@@ -1,7 +1,7 @@
 // Which control of a window has the keyboard, and gets it back when the window becomes active again. Also: windows around and within.
 //
 // The control that the person or a script has chosen last has the keyboard, and its sheet is in front. The toolkit gives it back to a
-// top-level window (toolkit/windows/activation.cpp), also when a script has chosen while the window waited for a dialog. For sheets, and for
+// top-level window or a page (`platform::lastFocusIn`), also when a script has chosen while the window waited for a dialog. For sheets, and for
 // controls that were made anew or hidden, this layer keeps the control to focus: what had the keyboard when another window became active, a
 // dialog opened or the window was minimised, and what a script chose. Frames and sheets get it a little later, when the session has done what
 // waits (`message_set_focus`); whoever has chosen another control by then keeps it.

@@ -100,6 +100,7 @@ void application::FN_CtlFilled(HWND field) {
     const FN_CTLDATA* const control = field == entered_field ? FN_CtlFromHwnd(field) : nullptr;
     const bool isLine = control && control->type() == class_text_field;
     if (isLine || (control && masks::holdsOneValue(field))) SendMessageA(field, EM_SETSEL, 0, -1);
+    if (control && control->kind() == kind_drop_down) SendMessageA(field, CB_SETEDITSEL, 0, platform::halves(0, -1));
 }
 
 HWND application::FN_WndNextTabStop(const FN_CTLDATA& from) {
