@@ -423,6 +423,10 @@ TEST_F(MaskedFields, TypingGoesOnBehindASignThatOnlyStandsThere) {
     EXPECT_EQ(type("0004"), "06-0004|");
     field("### kg", mask_string, "123");
     EXPECT_EQ(type("4", 3), "123| kg") << "nothing follows";
+    field("#### / ######", mask_string, "5811123");
+    key(VK_END);   // behind places that nobody sees
+    for (int32_t i = 0; i < 2; ++i) key(VK_BACK);
+    EXPECT_EQ(type("45"), "5811 / 145|   ");
 }
 
 TEST_F(MaskedFields, SignsAloneTakeNoSelectedValueAway) {

@@ -203,6 +203,9 @@ bool isBehindHalfDay(const Mask& mask, size_t caret) {
 Edited eraseBefore(const Mask& mask, const Edited& now) {
     if (mask.isNumber()) return eraseNumberBefore(mask, now);
     size_t place = now.caret;
+    const auto isUnseen = [&](size_t at) { return now.text[at] == ' ' && mask.inputAt(at) != Input::literal; };
+    if (mask.isText() && mask.hasLiterals())
+        while (place > 0 && isUnseen(place - 1)) --place;
     if (mask.isTime())
         while (place > 0 && mask.inputAt(place - 1) == Input::literal) --place;
     if (place == 0 || isBehindHalfDay(mask, now.caret)) return now;
