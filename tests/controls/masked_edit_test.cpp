@@ -233,6 +233,8 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"##0.000 kg", mask_decimal, "6.5g", true},
           {"##0.000 kg", mask_decimal, "6.5 g", true},
           {"##0.000 kg", mask_decimal, "6.5 KG", false},
+          {"##0.0 °C", mask_decimal, "5 °F", true},
+          {"##0.0 °C", mask_decimal, "5 °C", false},
           {"DD.MM.YYYY", mask_date, "3o.12.2026", true},
           {"DD.MM.YYYY", mask_date, "l2.12.2026", true},
           {"DD.MM.YYYY", mask_date, "3o.12.2026 Uhr", true},

@@ -347,6 +347,43 @@ TEST(PersonAtARowscape, HearsInWhichSheetAValueIsWrong) {
     }});
 }
 
+// It took the value and the question with it.
+TEST(PersonAtARowscape, KeepsTheWindowWhenATimerClosesItWhileAValueIsAskedAbout) {
+    for (const std::string place : {"main", "page"}) {
+        SCOPED_TRACE(place);
+        const std::string pages =
+            "type tabs from TabControl within main\n integer Width = 2000, Height = 1000\nend type\n"
+            "type page from UserObject within tabs\nend type\n";
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"question.srw", "global type question from Window\n WindowType WindowType = WindowResponse\nend type\n"},
+             {"main.srw", "global type main from Window\n integer Width = 2200, Height = 1200\nend type\n" +
+                              (place == "page" ? pages : "") + "type list from Rowscape within " + place +
+                              "\n integer Width = 1800, Height = 800\nend type\n"
+                              "event list.Constructor ()\n Create(\"column(name=name)\")\n InsertRow(0)\nend event\n"
+                              "event list.ItemChanged ()\n Open(question)\n main.Tag = data\nend event\n"
+                              "public function string Told ()\n return Tag\nend function\n"}});
+        application.run({
+            [&] {
+                SetFocus(application.window("list"));
+                type("Anna");
+                press({VK_TAB});
+            },
+            [&] {
+                {
+                    const platform::Unprompted timer(true);
+                    SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                }
+                SendMessageA(application.window("question"), WM_CLOSE, 0, 0);
+            },
+            [&] {
+                EXPECT_EQ(application.call("main", "Told"), "Anna");
+                close(application);
+            },
+        });
+    }
+}
+
 TEST(PersonAtARowscape, HearsWhyAWindowOpensWithoutRows) {
     Application application(windowWith(columns + " retrieve(statement='select 1')",
                                        "event Open ()\n main.Tag = String(list.Retrieve())\nend event\n"));

@@ -405,6 +405,25 @@ TEST(PersonAtARowscape, HasTheChoiceThatAScriptWritesAfterAWrongOne) {
     }});
 }
 
+TEST(PersonAtARowscape, HearsOnceWhyAChoiceIsRefused) {
+    Compiled::Sources sources =
+        windowWith(columns, "event list.ItemChanged ()\n main.Tag += data\n post GetRow()\n return 1\nend event\n");
+    std::string& window = sources[1].second;
+    window.insert(window.find("type other"), "type go from PushButton within main\n string Text = \"&Go\"\nend type\n");
+    Application application(sources);
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        press({VK_TAB, VK_TAB, VK_F1 + 3, VK_DOWN});
+        pressKey(VK_MENU);
+        typeText("g");
+        releaseKey(VK_MENU);
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Told"), "P");
+        press({VK_ESCAPE});
+        close(application);
+    }});
+}
+
 TEST(PersonAtARowscape, TypesWhatAScriptWritesInCapitals) {
     Application application(
         windowWith(columns + " column(name=memo edit.multiline=yes)",

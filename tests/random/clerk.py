@@ -421,7 +421,8 @@ class Clerk:
                 else: entered = place, PRESSED[place[2] or place[0]][1](before.button if place[0] == 'size' else self.item(before, place), commands)
             wrong = self.changes(before, now) or self.stays(before, now, commands) or self.saved(now) or self.left(before, now, commands) or self.pressed(now, entered)
             if wrong: return wrong
-            self.chosen -= {name for name in 'ab' if self.was_read(name, now) or not all(now.rows.values()) or name == 'b' and ['row', 'a'] in now.heard}
+            self.chosen -= {name for name in 'ab' if self.was_read(name, now) or not all(now.rows.values()) or name == 'b' and ['row', 'a'] in now.heard
+                            or before.at[name][0] == '0'}
             if now.focus in now.at and now.at[now.focus][0] != '0': self.chosen.add(now.focus)
             isRefused = any(one[0] == 'wrong' or one[0] == 'changed' and one[4] != '0' for one in now.heard)
             isSelected = any(one[0] == 'wrong' or one[0] == 'changed' and one[4] == '1' for one in now.heard)

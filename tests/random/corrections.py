@@ -2,7 +2,8 @@
 """corrections.py DESK [SEED COUNT [STEPS]]: somebody corrects a part of what stands in a field with a mask.
 
 One looks where the caret stands, as people do, and erases, types over or selects just the digits that are wrong, or steps to others by the keys
-Up and Down. The value must then be what was wanted. Of what goes wrong the correction is shown, with the text and the caret after each key."""
+Up and Down. The value must then be what was wanted, and nothing comes of a number with another unit. Of what goes wrong the correction is shown,
+with the text and the caret after each key."""
 
 import datetime
 import pathlib
@@ -180,7 +181,7 @@ class Person:
         places = NUMBERS.get(self.mask, (0, 1))[1]
         if self.dice.random() < .5 or not places: self.press(HOME, key('End', 'Shift'))
         else: self.press(END, *[LEFT] * (self.dice.randrange(len(self.mask)) if self.values.get(self.place) and self.mask not in NUMBERS else 0))
-        self.type(typed)
+        self.type(typed + self.dice.choice(['', 'kg', ' kg', ' KG']) * self.mask.endswith('kg'))
 
     def takesSteps(self, count): return self.place[0] == 'f' and 0 < abs(count) < 5 and self.dice.random() < .7
 
@@ -294,6 +295,11 @@ class Person:
         self.replace(at, typed)
         return new
 
+    def misjudge(self):
+        """The number may be right, but not its unit: nothing is taken."""
+        self.wants('another unit')
+        self.press(HOME, key('End', 'Shift'), 'type ' + self.dice.choice('57') + self.dice.choice(['g', ' g', ' t', ' mg', ' kgs']))
+
     def enter(self, place):
         self.place = place
         self.desk.ask('call S' + place)
@@ -318,11 +324,14 @@ class Person:
         self.done = [f'{self.country} {mask} {self.place}, {old}: {self.text}']
         way = {'decimal': self.number, 'date': self.day, 'time': self.time, 'string': self.string}[kind(mask)] if mask not in CODES else self.code
         isCopied = self.values.get(other) is not None and self.dice.random() < .2
-        wanted = self.copy(other) if isCopied else way(mask, old)
+        isWrong = mask.endswith('kg') and not isCopied and self.dice.random() < .2
+        wanted = self.copy(other) if isCopied else self.misjudge() if isWrong else way(mask, old)
+        if isWrong and here[0] == 'c': wanted = old
         self.values[self.place] = wanted
         self.desk.do(key('Tab'), 'serve')
         got = self.desk.ask('call F' + self.place)[0]
-        if (re.sub('[ -]', '', got) if mask in TEXTS else got) != str(wanted):
+        if isWrong: self.desk.ask('call E' + here) if here[0] == 'f' else self.desk.do(key('Escape'), 'serve')
+        if (re.sub('[ -]', '', got) if mask in TEXTS else got) != str('' if wanted is None else wanted):
             self.values.pop(self.place)
             return f'{got!r}, not {wanted!r}\n   ' + '\n   '.join(self.done)
 

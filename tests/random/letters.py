@@ -155,7 +155,9 @@ class Letter:
         if name == 'Keep': self.kept = [list(text) for text in self.texts], self.data['note']
         if name == 'Rename': self.rows[0][0] += 'a'
         if name in ('Export', 'Load'): self.carets = [0, 0]
-        if name == 'Export': self.band, self.anchor, self.caret = 0, 0, 0
+        if name == 'Export':
+            self.band = 0
+            self.select(0, 0)
         if name == 'Load':
             self.texts, self.band = [list(text) for text in self.kept[0]], 0
             self.data.update(zip(FIELDS, self.rows[self.row] + [self.kept[1]]))

@@ -4,8 +4,8 @@
 Each window has a list of orders, which a form on another page shows, too, and the lines of the chosen order. They are saved as the guide shows
 it: lines before another order is chosen, all when the window closes. Scripts refuse some values, with a box, without one, or by taking the old
 value back, and ask about others in a window. Meanwhile timers run SQL, read, sort, filter or save the lists, and ask something, too. A colleague
-changes the same rows, or another window does that has the same tables. Windows are closed at any moment, also in the middle of a word. Then the
-database has what was typed, each item where it was typed. Of what goes wrong the fewest steps are shown.
+changes the same rows, or another window does that has the same tables. Windows are closed at any moment, also in the middle of a word, and by
+timers. Then the database has what was typed, each item where it was typed. Of what goes wrong the fewest steps are shown.
 
 DESK is the program random_desk, which tells what it can be asked."""
 
@@ -236,6 +236,9 @@ end function
 public subroutine Ask ()
    Open(notice, {name})
 end subroutine
+public subroutine Shut ()
+   Close({name})
+end subroutine
 public subroutine Look ()
    long n
    select count(*) into :n from {tables}_orders;
@@ -320,7 +323,7 @@ public function string State ()
         text += ''.join(f'   if IsValid({name}) then all += "{name}|" + {name}.State() + ";"\n' for name in WINDOWS) + '   return all\nend function\n'
         for name in WINDOWS:
             text += f'public function string Open_{name} ()\n   {opening.format(name)}\n   return ""\nend function\n'
-            text += ''.join(f'public function string {each}_{name} ()\n   if IsValid({name}) then {name}.{each}()\n   return ""\nend function\n' for each in ('Ask', *TIMERS))
+            text += ''.join(f'public function string {each}_{name} ()\n   if IsValid({name}) then {name}.{each}()\n   return ""\nend function\n' for each in ('Ask', 'Shut', *TIMERS))
         self.files['main.srw'] = text + 'public function string Warn ()\n   MessageBox("News", "It rains")\n   return ""\nend function\n'
 
 
@@ -389,6 +392,7 @@ class Person:
             if dice.random() < .4:
                 between = dice.choice([['leave', 'return'], ['timer Warn'],
                                        *[[f'timer {each}_{dice.choice([place[0], *WINDOWS])}'] for each in TIMERS],
+                                       [f'timer Shut_{other}' for other in WINDOWS if other != place[0]],
                                        [f'timer Ask_{dice.choice([place[0], *sorted(windows.keys() - self.minimized)])}', key('Return')],
                                        [f'colleague {place[0]} {place[2]}', f'timer ReadAgain_{place[0]}']])
                 commands[-1:-1] = ['serve', *between, 'serve']
@@ -406,6 +410,7 @@ class Person:
     def leave(self, name):
         dice, what = self.dice, self.dice.random()
         if what < .1: return [f'meanwhile {dice.choice(TIMERS)}_{name}', *self.leave(name)]   # while a box is open
+        if what < .12: return ['serve', f'timer Shut_{name}']
         if what < .45: return [key(dice.choice('Tab Tab Return Up Down'.split()))]
         if what < .5: return [key('Tab', 'Shift')]
         if what < .55: return [f'click {name}.{dice.choice(list(FIELDS))} {5 + self.count % 9 * 12} 8']   # no double click
@@ -429,8 +434,11 @@ class Person:
                 if command.startswith('minimize'): self.minimized.add(command.split()[1])   # what belongs to it isn't seen
                 if command.startswith('colleague'): self.change(*command.split()[1:])
                 else: self.desk.do(command)
-            before = windows
+            before, typedIn = windows, place
             place, windows = self.look()
+            if entered and self.isAsked and any(each.startswith('timer Shut') for each in commands):   # another window's field asks, and has the rest
+                self.forget(typedIn)
+                self.bad.add(typedIn)
             for name in before.keys() - windows.keys():
                 if wrong := self.check(name): return wrong
         return self.go_home(windows)

@@ -3,8 +3,8 @@
 
 The field's script asks: by a box, a response window or another window, at once or posted. Or it leads the keys elsewhere. All that comes first.
 Then what was pressed does its work, once, unless the field has refused what was typed or has the keys again after a question. A list may keep
-its row: what is typed then comes behind what stands there. Who turns to another page types there, and goes on
-where he was when he comes back."""
+its row: what is typed then comes behind what stands there. Who turns to another page types there, and goes on where he was when he comes back.
+Some have marked an item in an open list, and a timer may show a box or a window meanwhile."""
 
 import random
 
@@ -16,7 +16,9 @@ QUESTIONS = {
     'box and elsewhere': 'MessageBox("Shop", "Sure?")\n      beside.SetFocus()', 'back': 'MessageBox("Shop", "No")\n      Enter()',
     'kept': 'Enter()',   # some fields always have the keys
     'column': 'list.SetColumn(2)', 'refused': ''}   # of lists
-FIELDS = {'line': 'TextField', 'text': 'TextArea', 'amount': 'MaskedField', 'town': 'DropDownList', 'left': 'TextField', 'inner': 'TextField'}
+FIELDS = {'line': 'TextField', 'text': 'TextArea', 'amount': 'MaskedField', 'town': 'DropDownList', 'kind': 'DropDownList', 'left': 'TextField', 'inner': 'TextField'}
+TOLD = {'left': 'FocusLost', 'kind': 'SelChanged'}   # instead of Modified
+CHOSEN = 'state', 'free', 'town', 'kind'
 COLUMNS = ['name', 'price', 'state', 'free']
 # What is pressed: its class, its event, its letter, and where the mouse goes.
 PRESSED = {
@@ -25,6 +27,7 @@ PRESSED = {
     'texts': ('TextList', 'SelChanged', '', '20 24'), 'drop': ('DropDownList', 'SelChanged', '', '20 10'), 'rows': ('Rowscape', 'RowChanged', '', '20 50'),
     'tree': ('TreeViewControl', 'SelChanged', '', '40 24'), 'view': ('ListViewControl', 'Clicked', '', '20 24'), 'tabs': ('TabControl', 'SelChanged', '', '70 10'),
     'next': ('TextField', '', '', '20 10'), 'list': ('Rowscape', 'RowChanged', '', '20 50')}
+MEANWHILE = [['serve', 'timer Warn', 'serve', 'rest'], *[['serve', 'timer ' + each, 'serve', 'rest', 'timer Forget', 'serve', 'rest'] for each in ('Tell', 'TellAndGoBack')]]
 ELSEWHERE = {'other': '10 10', 'others': '20 24'}   # in another window
 HIGH = 'Rowscape', 'TextList', 'TreeViewControl', 'ListViewControl', 'DropDownList', 'TabControl', 'TextArea'
 MORE = {'text': 'boolean KeepEnter = false', 'town': 'boolean AllowEditing = true', 'ready': 'boolean DefaultButton = true', 'never': 'boolean CancelButton = true'}
@@ -50,7 +53,7 @@ end type
         if kind in ('DropDownList', 'TextList', 'ListViewControl'): text += '   string Items[] = {"one", "two", "three"}\n'
         text += f'   {MORE.get(name, "")}\nend type\n'
         if kind == 'TabControl': text = text.replace('type inner', ''.join(f'type {page} from UserObject within tabs\n   string Text = "{page}"\nend type\n' for page in ('first', 'second')) + 'type other_page from TextField within second\nend type\ntype above from TextField within first\n   integer Y = 150\nend type\ntype inner')
-    for name in FIELDS: text += event(f'{name}.{"FocusLost" if name == "left" else "Modified"}', 'main.Ask()')
+    for name in FIELDS: text += event(f'{name}.{TOLD.get(name, "Modified")}', 'main.Ask()')
     for name, (_, told, *_) in PRESSED.items(): text += event(f'{name}.{told}', f'parent.Hear("{name}")') if told else ''
     enter = ''.join(f'   when "{name}"\n      {"tabs.first." * (name == "inner")}{name}.SetFocus()\n' for name in FIELDS)
     questions = ''.join(f'   when "{name}"\n      {script}\n' for name, script in QUESTIONS.items() if script)
@@ -103,6 +106,8 @@ end subroutine
 public function string Begin ()
    How = ""
    IsKept = false
+   kind.SelectItem(0)
+   town.SelectItem(0)
    if IsValid(news) then Close(news)
    small.Checked = false
    texts.SelectItem(1)
@@ -128,6 +133,25 @@ public function string Await ()
    IsPosted = Left(How, 7) = "posted "
    if IsPosted then How = Mid(How, 8)
    Heard = ""
+   return ""
+end function
+public function string Warn ()
+   MessageBox("News", "It rains")
+   return ""
+end function
+public function string Tell ()
+   Open(news)
+   return ""
+end function
+public function string TellAndGoBack ()
+   GraphicObject before
+   before = GetFocus()
+   Open(news)
+   if IsValid(before) then dynamic before.SetFocus()
+   return ""
+end function
+public function string Forget ()
+   Close(news)
    return ""
 end function
 public function string Told ()
@@ -204,16 +228,17 @@ class Person:
         if letter and self.dice.random() < .5: return ['letter ' + letter]
         return self.dice.choice([[f'click {pressed} {place}'], [f'press {pressed} {place}', 'serve', 'rest', f'release {pressed} {place}']])
 
-    def wanted(self, field, how, isPosted, pressed, way):
+    def wanted(self, field, how, isPosted, pressed, way, isOpen):
         """What is heard, in this order."""
-        isInList = field in COLUMNS
+        isInList = field in COLUMNS or isOpen
         if way == [key('Escape')] and isInList: return []   # what was typed has gone
         isLeft = (pressed != 'tabs' or self.tabsTakeKeys or field == 'inner') and pressed not in self.keys and way[0] not in (key('Return'), key('Escape'))
         # Who stays there has confirmed what stands in a line by Enter, and in a list by whatever he does but for commands.
         isConfirmed = pressed not in self.keys and (isInList or way == [key('Return')] and field not in ('left', 'text'))
         if not isLeft and not isConfirmed: return [pressed]
         heard = ['changed', 'noted', 'asked'] if how == 'response' and isPosted else ['changed', 'asked', 'noted']
-        isBack = how == 'back' and isLeft and not (isInList and (pressed == 'list' or not isPosted))   # a list that asks still has the keys
+        hasKeys = isInList and (field in FIELDS and way[0][:6] != 'letter' or field in COLUMNS and (pressed == 'list' or not isPosted))   # and asks
+        isBack = how == 'back' and isLeft and not hasKeys
         return heard if how == 'refused' or isBack else heard + [pressed]
 
     def press(self):
@@ -225,18 +250,21 @@ class Person:
         if how in ('column', 'refused') and field in FIELDS: how = 'box'
         if how == 'kept' and pressed in ('drop', 'next', *ELSEWHERE) or (how, pressed) == ('window', 'drop'): how = 'response'   # it wouldn't have the keys
         way, isKept = self.way(pressed), pressed == 'rows' and dice.random() < .5 and how != 'kept'   # the box would take the keys
+        isOpen = field in CHOSEN and way[0].startswith(('click', 'press', 'letter')) and dice.random() < .5   # its list, where he has marked one
+        if field == 'kind' and not isOpen: field = 'line'   # it would ask at each key
         desk.do('wheel beside 1', 'serve', 'clip ' + field)   # the next click is a first one
         desk.ask('call Begin')
         self.settle()
         desk.do('clip ' + 'stays ' * isKept + 'posted ' * isPosted + how)
         desk.ask('call Await')
-        isOpen = field in ('state', 'free') and way[0].startswith(('click', 'press')) and dice.random() < .5   # its list, where he has marked one
-        desk.do(*[key('Down', 'Alt'), 'serve', key('Down')] if isOpen else ['type 2'], *['serve'] * dice.randint(0, 1), *way)
+        entered = [key('Down', 'Alt'), 'serve', key('Down')] if isOpen else ['type 2']
+        if (isOpen or field in COLUMNS) and dice.random() < .4: entered += dice.choice(MEANWHILE)
+        desk.do(*entered, *['serve'] * dice.randint(0, 1), *way)
         self.settle()
         if pressed == 'drop' and '.drop ' in desk.ask('where')[0]: desk.do(key('Down'), key('Return'), 'serve')   # its list is open
         told, boxes, now = desk.ask('call Told', 'boxes', 'where')
         if how == 'refused': desk.do(key('Escape'), 'serve')
-        heard, wanted = told.split(';')[:-1], self.wanted(field, how, isPosted, pressed, way)
+        heard, wanted = told.split(';')[:-1], self.wanted(field, how, isPosted, pressed, way, isOpen)
         if pressed == 'tabs' and self.tabsTakeKeys and pressed in wanted and how in ('nothing', 'box', 'response') and '.other_page ' not in now:
             return f'{field} asks {how}, {" ".join(way)}: is in {now}'
         if field == 'inner' and pressed == 'tabs' and '.other_page ' in now and how != 'kept':   # a list that a script leads to offers its text

@@ -1016,6 +1016,38 @@ TEST(InterruptedTest, WhatIsHalfDoneGoesOnAfterATimersWindow) {
         }
 }
 
+// Who came back later by a click chose what he had marked there long ago, and a list that was made anew for a field showed it at once.
+TEST(InterruptedTest, NothingIsChosenInAListThatATimerHasClosed) {
+    for (const std::string timer :
+         {"MessageBox(\"News\", \"It rains.\")\n next.SetFocus()", "field.Sorted = not field.Sorted"}) {
+        SCOPED_TRACE(timer);
+        Application application(
+            {application_source,
+             {"main.srw",
+              "global type main from Window\n integer Width = 2000, Height = 1000\nend type\n"
+              "type field from DropDownList within main\n boolean AllowEditing = true\n string Items[] "
+              "= {\"Light\"}\nend type\n"
+              "type next from TextField within main\n integer Y = 500\nend type\n"
+              "event Timer ()\n " +
+                  timer + "\nend event\n"}});
+        application.run({[&] {
+            SetFocus(application.window("field"));
+            typeKey(VK_F1 + 3);
+            typeKey(VK_DOWN);
+            serveMessages();
+            {
+                const platform::Unprompted timer(true);
+                SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+            }
+            serveMessages();
+            clickOn(application.window("field"));
+            serveMessages();
+            EXPECT_EQ(application.text("field"), "");
+            closeMain(application);
+        }});
+    }
+}
+
 // Another item had the new name then.
 TEST(InterruptedTest, ANewLabelStaysWithItsItemWhateverTheScriptDoesWithTheOthers) {
     Application application({application_source, {"main.srw", R"(

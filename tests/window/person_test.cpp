@@ -65,7 +65,7 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
              {"main.srw",
               "global type main from Window\nend type\ntype name from TextField within main\nend type\n"
               "event Timer ()\n Clipboard(\"pasted\")\n Tag = String(MessageBox(\"Shop\", \"Delete it?\", "
-              "IconQuestion, ButtonsYesNo))\n"
+              "IconQuestion, ButtonsYesNo, 2))\n"
               "end event\npublic function string Answer ()\n return Tag\nend function\n"}});
         showBoxes(true);
         Application::Steps steps = {[&] {
@@ -78,7 +78,7 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
             steps.push_back([] { typeText("a Berg\n"); });
             steps.push_back([] { typeText("7\n"); });
             steps.insert(steps.end(), 6, [] { usleep(100'000); });   // he looks
-            steps.push_back([] { typeText("n"); });
+            steps.push_back([=] { typeText(typed.empty() ? "\n" : "n"); });
         }
         steps.push_back([] {   // the box is answered, and this is for the field
             pressKey(VK_CONTROL);
@@ -98,8 +98,9 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
 
 // Who presses Save is asked by the field first, and answers by a press that closes the window: its release comes only later, elsewhere.
 TEST(PersonTest, AButtonHasItsClickThoughAPressAnswersTheField) {
-    for (const std::string field : {"TextField", "DropDownList"}) {
-        SCOPED_TRACE(field);
+    for (const auto& [field, way] :
+         {std::pair{std::string("TextField"), std::string()}, {"DropDownList", ""}, {"DropDownList", "post "}}) {
+        SCOPED_TRACE(way + field);
         const std::string event = field == "TextField" ? "Modified" : "SelChanged";
         Application application(
             {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
@@ -111,7 +112,9 @@ TEST(PersonTest, AButtonHasItsClickThoughAPressAnswersTheField) {
                   "\nend type\n"
                   "type save from PushButton within main\n integer Y = 300\nend type\n"
                   "event price." +
-                  event + " ()\n Open(pick)\nend event\nevent save.Clicked ()\n Text += \"saved\"\nend event\n"},
+                  event + " ()\n " + way +
+                  "Ask()\nend event\npublic subroutine Ask ()\n Open(pick)\nend subroutine\nevent save.Clicked ()\n "
+                  "Text += \"saved\"\nend event\n"},
              {"pick.srw",
               "global type pick from Window\n WindowType WindowType = WindowResponse\nend type\n"
               "event MousePressed ()\n Close(this)\nend event\nevent Open ()\n Move(1500, 1000)\nend event\n"}});

@@ -271,7 +271,7 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     case unread_message: tellUnread(own); return 0;
     case retrieve_message: retrieveLater(own); return 0;
     case accept_message:
-        if (word) acceptText(own);
+        if (word && !own.view.isRefused()) acceptText(own);   // a key may have left the field since
         keysHaveGone(own);
         return 0;
     case WM_SETFOCUS:
@@ -315,8 +315,8 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     case WM_HSCROLL:
         followBar(own, message == WM_VSCROLL ? SB_VERT : SB_HORZ, platform::lowHalf(static_cast<intptr_t>(word)));
         return 0;
-    case WM_QUERYENDSESSION:   // who has heard of it may go all the same
-        return (own.view.isRefused() && !platform::isUnprompted()) || letsGo(own);
+    case WM_QUERYENDSESSION:   // who has heard of it may go all the same, but no timer while a script still asks him about it
+        return platform::isUnprompted() ? !own.view.isAccepting && letsGo(own) : own.view.isRefused() || letsGo(own);
     default:
         if (message >= presentation_engine::first_request && message <= presentation_engine::last_request)
             return handleRequest(own, message, word, value);

@@ -22,9 +22,9 @@ struct Unit {
 };
 std::optional<Unit> unitIn(const Mask& mask, const Letters& keys) {
     const auto lettersIn = [](Letters text) {
-        text = withoutBlanks(std::move(text));
+        std::erase_if(text, [](char32_t each) { return !isLetter(each); });   // km/h, °C
         std::ranges::transform(text, text.begin(), platform::upperCode);
-        return std::ranges::all_of(text, isLetter) ? text : Letters();
+        return text;
     };
     const size_t place = keys.find_last_of(U"0123456789") + 1;
     const Letters typed = lettersIn(keys.substr(place)), own = lettersIn(mask.literalsAfter());

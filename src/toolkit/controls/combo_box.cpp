@@ -106,8 +106,7 @@ intptr_t ComboBox::answer(uint32_t message, uintptr_t word, intptr_t value) {
 
     case WM_SETFOCUS: {
         if (!edit_) return focusChanged(true), 0;
-        const bool isBack =
-            comesBack_ || static_cast<HWND>(word) == edit_ || (leftUnprompted_ && platform::isUnprompted());
+        const bool isBack = static_cast<HWND>(word) == edit_ || isComingBack();
         SetFocus(edit_);
         // Who comes here by a key writes a new text, or goes on. Who comes back from a look elsewhere goes on writing.
         if (!isBack) toEdit(EM_SETSEL, 0, -1);

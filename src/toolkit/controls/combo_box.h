@@ -61,6 +61,7 @@ class ComboBox : public Recorded<ComboBox> {
     intptr_t wantedKeys(intptr_t value) const;                           // of what WM_GETDLGCODE asks about
     void press(POINT point);
     void pointAt(POINT point);   // the mouse is there
+    bool isComingBack() const;   // from where he was led or looked something up, and not to begin anew
     void focusChanged(bool hasFocus);
 
     // ---- combo_box_view.cpp ----

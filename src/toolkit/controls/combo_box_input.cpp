@@ -127,7 +127,12 @@ void ComboBox::openAgain() {
     keyed_ = static_cast<int32_t>(place);
 }
 
+bool ComboBox::isComingBack() const {
+    return comesBack_ || (leftUnprompted_ && platform::isUnprompted());
+}
+
 void ComboBox::focusChanged(bool hasFocus) {
+    if (hasFocus && !isComingBack()) markedBefore_.clear();
     hasFocus_ = hasFocus;
     comesBack_ = !hasFocus && platform::comesBack(window_, GetFocus());
     leftUnprompted_ = !hasFocus && platform::isUnprompted();

@@ -22,7 +22,7 @@ enum Word : int32_t {
     ended_word = 40,
     noticed_word = 44,   // of a modal one: the tick from which on keys are surely meant for its buttons
     warning_word = 48,   // the tick from which on it tells of a problem; 0 for none
-    letter_word = 52,    // that may be the answer, a blank for a text, or Tab where somebody chooses
+    letter_word = 52,    // that may be the answer, a blank for a text, or below 0 the button from which he chooses
     extra_bytes = 56,
 };
 inline constexpr uint32_t time_to_notice = 500;   // from when it is shown

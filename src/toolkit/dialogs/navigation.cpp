@@ -140,17 +140,18 @@ void answerByLetter(HWND dialog, uint32_t = 0, uint32_t = 0, uint32_t = 0) {
 bool belongsToText(HWND dialog, const MSG& message) {
     const auto noticed = static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word));
     const intptr_t last = GetWindowLongA(dialog, letter_word);
-    const bool isLetter = message.message == WM_CHAR, hasBegun = last >= ' ';
+    const bool isLetter = message.message == WM_CHAR, hasBegun = last > 0, isChoosing = last < 0;
     const uint32_t letter = isLetter ? upperCode(static_cast<uint32_t>(message.word)) : 0;
     if (!noticed) return false;
     if (!isInputBefore(message.time, noticed) && (!isLetter || nextWithLetter(dialog, message.window, letter)))
         return false;
     if (!isLetter && !hasBegun) {
-        if (message.word == VK_SPACE) return last != VK_TAB;
-        setWord(dialog, letter_word, VK_TAB);   // somebody chooses
+        if (message.word == VK_SPACE) return !isChoosing;
+        if (!isChoosing) setWord(dialog, letter_word, -static_cast<intptr_t>(message.window));
         return false;
     }
     if (isKeyHeld()) return true;
+    if (isChoosing) moveFocus(dialog, static_cast<HWND>(-last));   // it was the Tab before a word
     if (hasBegun) MessageBeep(0);
     const bool isEnd = !isLetter && message.word == VK_RETURN;
     setWord(dialog, letter_word, isEnd ? 0 : hasBegun ? ' ' : letter);   // a blank is no button's

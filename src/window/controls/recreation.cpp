@@ -140,6 +140,7 @@ HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
     }
     const upper_layers::WindowEvents quiet(session, true);
     const HWND old = control->window, container = GetParent(old);
+    if (control->kind() == kind_drop_down) SendMessageA(old, CB_SHOWDROPDOWN, 0, 0);   // nothing that is only marked
     const bool hadFocus = hasFocus(old);
     const Typing typing(*control);
     FN_CTLDATA fresh;

@@ -13,7 +13,7 @@ bool refuses(HWND window) {
     for (HWND child = GetWindow(window, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
         const FN_CTLDATA* control = FN_CtlFromHwnd(child);
         if (!control) continue;
-        if (control->kind() == kind_user_object && refuses(child)) return true;
+        if ((control->kind() == kind_user_object || control->kind() == kind_tab) && refuses(child)) return true;
         if (control->kind() == kind_rowscape && GetWindowLongA(child, 0) &&
             !SendMessageA(child, WM_QUERYENDSESSION, 0, 0))
             return true;
