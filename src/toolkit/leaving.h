@@ -23,7 +23,7 @@ bool mayLeaveFor(HWND next);           // false when it refuses, or a script tha
 bool takeOver(HWND next);
 
 // Who goes to another window or sheet, to another program, 0, or to what the control lies in, as the tabs of its page, only looks something up, or
-// answers a call: he comes back, and goes on there.
+// answers a call: he comes back, and goes on there. So does who clicks on a label.
 bool comesBack(HWND control, HWND next);
 
 // The control in this window, or on this page, where the person was last; what lies around that while it can't have the focus.

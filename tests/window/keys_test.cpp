@@ -480,23 +480,38 @@ TEST(KeysTest, OfAMenuWaitForWhatIsTypedOrChosen) {
         }
 }
 
-// Though a click on a label takes them from the field beside it.
-TEST(KeysTest, PressNoButtonByALetterThatWasMeantForAField) {
-    Application application(
-        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
-         {"main.srw",
-          "global type main from Window\nend type\n"
-          "type name from TextField within main\nend type\n"
-          "type note from Label within main\n string Text = \"Name\"\n integer Y = 600\nend type\n"
-          "type remove from PushButton within main\n string Text = \"&Delete\"\n integer Y = 300\nend type\n"}});
-    application.run({[&] {
-        click(middleOf(application.window("note")));
-        serveMessages();
-        typeText("d");
-        serveMessages();
-        EXPECT_EQ(GetFocus(), application.window("note"));
-        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
-    }});
+// A click on a label has its event, and nobody types there: neither is a letter lost, nor does it press a button.
+TEST(KeysTest, GoBackFromALabelToTheFieldBeforeIt) {
+    for (const std::string field : {"TextField", "TextArea", "Rowscape"}) {
+        SCOPED_TRACE(field);
+        const bool isList = field == "Rowscape";
+        const std::string made =
+            "event name.Constructor ()\n Create(\"rowscape(processing=grid) column(name=name "
+            "width=200)\")\n InsertRow(0)\nend event\n"
+            "public function string Written ()\n name.AcceptText()\n"
+            " return name.GetItemString(1, 1)\nend function\n";
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\nend type\ntype name from " + field +
+                  " within main\n integer Width = 900, Height = 250\nend type\n"
+                  "type note from Label within main\n string Text = \"Name\"\n integer Y = 600\nend type\n"
+                  "type remove from PushButton within main\n string Text = \"&Delete\"\n integer Y = 300\nend type\n"
+                  "event note.Clicked ()\n Text += \"!\"\nend event\n" +
+                  (isList ? made : "public function string Written ()\n return name.Text\nend function\n")}});
+        application.run({[&] {
+            SetFocus(application.window("name"));
+            serveMessages();
+            typeText("ab");
+            click(middleOf(application.window("note")));
+            serveMessages();
+            typeText("d");
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Written"), "abd");
+            EXPECT_EQ(application.text("note"), "Name!");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
 }
 
 // What was typed then came into the field beside the pages, into the one behind them, or pressed a button.

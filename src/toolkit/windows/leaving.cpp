@@ -1,5 +1,6 @@
 #include "toolkit/leaving.h"
 
+#include "toolkit/controls.h"
 #include "toolkit/message.h"
 #include "toolkit/messages/dispatching.h"
 #include "toolkit/window.h"
@@ -62,7 +63,8 @@ HWND platform::windows::paneOf(HWND window) {
 }
 
 bool platform::comesBack(HWND control, HWND next) {
-    return !next || paneOf(next) != paneOf(control) || isInside(control, next);
+    return !next || paneOf(next) != paneOf(control) || isInside(control, next) ||
+           SendMessageA(next, WM_GETDLGCODE, 0, 0) & DLGC_STATIC;
 }
 
 bool platform::isInterrupted(HWND control, HWND next) {

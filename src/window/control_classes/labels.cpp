@@ -100,7 +100,8 @@ CONTROL_PROCEDURE(FN_StaticTextWnd) {
     buttons::tellFocus(message);
     if (followLink(message)) return 0;
     if (answerAsLayer(message.window, message.number, message.word)) return 1;
-    if (!believed_values::canBePassedOn(message.window, message.number, message.value)) return buttons::answer(message);
+    if (!believed_values::canBePassedOn(message.window, message.number, message.value))
+        return buttons::answerAsText(message);
     const FN_CTLDATA* control = message.control();
     const std::string_view text(control && control->text ? control->text : "");
     switch (message.number) {
@@ -118,7 +119,7 @@ CONTROL_PROCEDURE(FN_StaticTextWnd) {
     }
     default: break;
     }
-    return buttons::answer(message);
+    return buttons::answerAsText(message);
 }
 
 namespace control_classes {

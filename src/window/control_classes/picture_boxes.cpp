@@ -69,7 +69,7 @@ bool draw(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
 CONTROL_PROCEDURE(FN_PictureWnd) {
     buttons::tellFocus(message);
     if (answerAsLayer(message.window, message.number, message.word)) return 1;
-    return animate(message) || followLink(message) ? 0 : buttons::answer(message);
+    return animate(message) || followLink(message) ? 0 : buttons::answerAsText(message);
 }
 
 namespace control_classes {
