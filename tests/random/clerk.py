@@ -473,6 +473,7 @@ class Clerk:
         for name in 'ab':
             row, column = before.at[name][:2]
             worked = 'a' if self.window.is_shared else name
+            if READ in commands[:since] and now.focus != name and name not in self.chosen: continue   # it began at its first row
             if ['again', worked] not in now.heard and ['worked', worked] not in now.heard and ['taken'] not in now.heard or self.was_read(name, now): continue
             if row == '0':
                 if name == 'a' and before.rows[name] and now.at[name][0] != '0': return f'{name}: he was in no row, and is in {now.at[name]}'

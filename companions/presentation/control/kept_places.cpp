@@ -160,7 +160,10 @@ void keepShown(const Presentation& presentation, const KeptRow& kept, Place plac
     const uint32_t row = rowAmongOthers(presentation, kept);
     shown.insert(shown.begin() + std::min(std::max(row, 1u) - 1, rows.count()), place);
     rows.split(std::move(shown), std::move(filtered));
-    joinGroups(presentation, place);
+    const Presentation& owner = ownerOfRows(presentation);
+    joinGroups(owner, place);
+    for (const auto& each : owner.sharedWith)
+        if (const Held other = each.lock(); other && other->rows == owner.rows) joinGroups(*other, place);
 }
 
 // False when his row isn't there.
