@@ -49,6 +49,7 @@ HWND topLevelAround(HWND window);    // itself, when it lies in no other
 HWND sheetAreaAround(HWND window);   // the "mdiclient"; 0 for none
 HWND sheetAround(HWND window);       // the sheet, or the window that lies in no other
 HWND sheetBehind(HWND window);       // the sheet around it, if that is shown and another one is active; else 0
+void returnFrom(HWND sheet);         // it closes: where a timer has led there, the keys go back to where they were
 
 }   // namespace platform
 #pragma GCC visibility pop

@@ -444,7 +444,7 @@ TEST(FrameTest, AFrameLeavesTheFocusToAnotherOne) {
           "event Open ()\n Open(second)\nend event\n"},
          {"second.srw", "global type second from Window\n WindowType WindowType = WindowFrame\nend type\n"}});
     application.run({[&] {
-        EXPECT_TRUE(IsChild(application.window("main"), GetFocus()));
+        EXPECT_EQ(GetFocus(), application.window("main"));
         for (const char* each : {"second", "main"}) SendMessageA(application.window(each), WM_CLOSE, 0, 0);
     }});
 }

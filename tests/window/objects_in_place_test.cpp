@@ -327,6 +327,7 @@ TEST_F(ObjectsInPlace, SheetsShareTheFramesMenu) {
         [&] {
             EXPECT_EQ(barOf(main()), "&File&Pad");
             ASSERT_TRUE(Pad::newest->isUiActive);
+            EXPECT_EQ(GetFocus(), Pad::newest->window);
             Pad::newest->die();
         },
         [&] {

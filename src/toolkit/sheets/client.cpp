@@ -2,6 +2,16 @@
 //
 // The active sheet is the one in front. Each change of it is told to both, and procedures may change it again meanwhile:
 // then the inner change holds.
+//
+// A frame may have controls beside its sheets. Who chooses a sheet, also the active one, types there; what comes unasked leaves the keys
+// where they are:
+//
+//     what happens                                                    who has the keys
+//     a press in a sheet, Ctrl+F6, the window menu                    that sheet
+//     a script opens or shows another sheet                           that sheet, until it closes when a timer did so
+//     the active sheet closes while somebody types beside it          the control beside it
+//     the last sheet closes                                           the frame, for its own controls
+//     the frame becomes active, or works again                        who had them (windows/activation.cpp)
 
 #include "toolkit/sheets/client.h"
 #include "toolkit/leaving.h"
@@ -25,7 +35,7 @@ namespace {
 constexpr int32_t id_of_ended = -1;   // of a sheet that is being destroyed
 
 HWND create(HWND client, const MDICREATESTRUCTA& wish) {
-    mayLeaveFor(client);   // its scripts look at what was typed; one that was refused takes the focus back later
+    mayLeaveFor(0);   // its scripts look at what was typed; one that was refused takes the focus back later
     constexpr uint32_t always = WS_CHILD | WS_CLIPSIBLINGS, usual = WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
                        chosen = WS_MINIMIZE | WS_MAXIMIZE | WS_VISIBLE | WS_HSCROLL | WS_VSCROLL | WS_DISABLED;
     const bool isFree = styleOf(client) & MDIS_ALLCHILDSTYLES;
@@ -67,19 +77,33 @@ void tellActive(HWND sheet, HWND before, HWND now) {
 }
 
 void giveFocus(HWND client) {   // if the frame, or something within it, has it
-    const HWND frame = GetParent(client), focus = GetFocus();
-    if (focus == client)
+    const HWND frame = GetParent(client), focus = GetFocus(), sheet = wordOf(client, active_word);
+    if (focus == client) {
         SendMessageA(client, WM_SETFOCUS, 0, 0);
-    else if (GetActiveWindow() == frame || (focus && IsChild(frame, focus)))
-        SetFocus(client);
+    } else if (GetActiveWindow() == frame || (focus && IsChild(frame, focus))) {
+        windows::noteInterrupted(sheet, focus);
+        SetFocus(sheet && !IsIconic(sheet) ? sheet : client);
+    }
     if (const HWND left = sheetBehind(GetFocus())) windows::giveUpFocus(left);   // the frame waits, or a field refuses
 }
 
-// A press within a sheet makes it the active one. Within the active one nothing is left yet: it may be in the very field, or on a scroll bar.
+bool isBeside(HWND client, HWND control) {
+    return IsChild(GetParent(client), control) && !windows::isInside(control, client);
+}
+
+// Somebody chooses this sheet. Within the one that has the keys nothing is left: a press may be in the very field, or on a scroll bar.
+void goTo(HWND client, HWND sheet, bool (*mayGo)(HWND) = mayLeaveFor) {
+    const bool isActive = wordOf(client, active_word) == sheet;
+    if ((isActive && windows::isInside(GetFocus(), sheet)) || !mayGo(sheet)) return;
+    if (wordOf(client, active_word) != sheet)
+        activate(client, sheet);
+    else if (isBeside(client, GetFocus()))
+        giveFocus(client);
+}
+
 void pressed(HWND client, POINT point) {
     const HWND sheet = ChildWindowFromPoint(client, point);
-    if (!sheet || sheet == client || sheet == wordOf(client, active_word)) return;
-    if (windows::letsGo(sheet)) activate(client, sheet);
+    if (sheet && sheet != client) goTo(client, sheet, windows::letsGo);
 }
 
 intptr_t begin(HWND client, const CREATESTRUCTA& created) {
@@ -107,7 +131,10 @@ intptr_t handle(HWND client, uint32_t message, uintptr_t word, intptr_t value) {
         return DefWindowProcA(client, message, word, value);
     case WM_SIZE: fitToClient(client); return 0;
     case WM_SETFOCUS:
-        if (const HWND sheet = wordOf(client, active_word); sheet && !IsIconic(sheet)) SetFocus(sheet);
+        if (const HWND sheet = wordOf(client, active_word); !sheet)
+            SetFocus(GetParent(client));
+        else if (!IsIconic(sheet))
+            SetFocus(sheet);
         return 0;
     case WM_PARENTNOTIFY:
         if (const uint16_t what = lowHalf(static_cast<intptr_t>(word)); what != WM_CREATE && what != WM_DESTROY)
@@ -121,7 +148,7 @@ intptr_t handle(HWND client, uint32_t message, uintptr_t word, intptr_t value) {
         if (GetParent(handleOf(word)) == client) DestroyWindow(handleOf(word));
         return 0;
     case WM_MDIACTIVATE:
-        if (GetParent(handleOf(word)) == client && mayLeaveFor(handleOf(word))) activate(client, handleOf(word));
+        if (GetParent(handleOf(word)) == client) goTo(client, handleOf(word));
         return 0;
     case WM_MDIGETACTIVE: {
         const HWND active = wordOf(client, active_word);
@@ -166,38 +193,49 @@ std::vector<HWND> platform::sheets::sheetsOf(HWND client) {
     return sheets;
 }
 
-void platform::sheets::activate(HWND client, HWND sheet) {
+namespace {
+
+// False when a script has chosen another one meanwhile.
+bool change(HWND client, HWND sheet) {
     const HWND before = wordOf(client, active_word);
-    if (before == sheet || (sheet && GetDlgCtrlID(sheet) == id_of_ended))
-        return;   // a script of its controls may open it again
     setWord(client, active_word, static_cast<int32_t>(sheet));
     const bool wasMaximised = before && IsZoomed(before);
     tellActive(before, before, sheet);
-    if (wordOf(client, active_word) != sheet) return;
+    if (wordOf(client, active_word) != sheet) return false;
     if (sheet) {
         SetWindowPos(sheet, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
         if (wasMaximised && styleOf(sheet) & WS_MAXIMIZEBOX && !IsZoomed(sheet)) ShowWindow(sheet, SW_SHOWMAXIMIZED);
         tellActive(sheet, before, sheet);
     }
-    if (wordOf(client, active_word) != sheet) return;
+    if (wordOf(client, active_word) != sheet) return false;
     if (wasMaximised && IsWindowVisible(before)) windows::setState(before, 0, SWP_NOACTIVATE | SWP_NOZORDER);
     showInFrame(client);
     listSheets(client);
-    giveFocus(client);
+    return true;
+}
+
+}   // namespace
+
+void platform::sheets::activate(HWND client, HWND sheet) {
+    if (wordOf(client, active_word) == sheet || GetDlgCtrlID(sheet) == id_of_ended)
+        return;   // a script of its controls may open it again
+    if (change(client, sheet)) giveFocus(client);
 }
 
 void platform::sheets::activateNext(HWND client, HWND sheet, bool previous) {
     const HWND active = wordOf(client, active_word), from = sheet ? sheet : active;
-    const HWND next = from && GetParent(from) == client ? nextSheet(from, previous) : 0;
-    if (!next || !mayLeaveFor(next)) return;
-    activate(client, next);
+    if (!from || GetParent(from) != client) return;
+    const HWND next = nextSheet(from, previous);
+    if (next || from == active) goTo(client, next ? next : active);
     // Going on leads through all of them: the one that was left comes last, unless its scripts have led back to it.
     if (!previous && from == active && wordOf(client, active_word) != from)
         SetWindowPos(from, HWND_BOTTOM, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
 }
 
 void platform::sheets::sheetEnds(HWND client, HWND sheet) {
-    if (wordOf(client, active_word) == sheet) activate(client, nextSheet(sheet, false));
+    if (wordOf(client, active_word) == sheet && change(client, nextSheet(sheet, false)) &&
+        !isBeside(client, GetFocus()))
+        giveFocus(client);
     const int32_t id = GetDlgCtrlID(sheet);
     for (const HWND each : sheetsOf(client))
         if (const int32_t number = GetDlgCtrlID(each); number > id) SetWindowLongA(each, GWL_ID, number - 1);

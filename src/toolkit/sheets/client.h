@@ -38,7 +38,7 @@ inline bool canBeActive(HWND sheet) {
 
 std::vector<HWND> sheetsOf(HWND client);   // in the order of their ids
 
-void activate(HWND client, HWND sheet);   // 0: none
+void activate(HWND client, HWND sheet);
 void activateNext(HWND client, HWND sheet, bool previous);
 void sheetEnds(HWND client, HWND sheet);
 

@@ -100,7 +100,9 @@ intptr_t DefFrameProcA(HWND frame, HWND client, uint32_t message, uintptr_t word
             if (word != SIZE_MINIMIZED) MoveWindow(client, 0, 0, lowHalf(value), highHalf(value), 1);
             return 0;
         case WM_SETTEXT: setFrameTitle(client, reinterpret_cast<const char*>(value)); return 1;
-        case WM_SETFOCUS: SetFocus(client); return 0;
+        case WM_SETFOCUS:
+            if (activeIn(client)) SetFocus(client);
+            return 0;
         case WM_NCACTIVATE:
             if (const HWND active = activeIn(client)) SendMessageA(active, WM_NCACTIVATE, word, value);
             break;

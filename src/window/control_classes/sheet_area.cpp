@@ -78,7 +78,9 @@ CONTROL_PROCEDURE(FN_MDIClientWnd) {
         break;
     case WM_MDIDESTROY: {
         const HWND sheet = static_cast<HWND>(message.word);
-        if (sheet == activeSheet(area)) SendMessageA(area, WM_MDINEXT, 0, 0);
+        platform::returnFrom(sheet);
+        if (sheet == activeSheet(area) && hasFocus(area))
+            SendMessageA(area, WM_MDINEXT, 0, 0);   // who is beside it stays there
         const WindowState* state = windowStateOf(sheet);
         if (!state || state->isOpened || IsWindowVisible(sheet)) break;
         DestroyWindow(sheet);   // it was never one of those that are listed

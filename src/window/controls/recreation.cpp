@@ -10,6 +10,7 @@
 #include "toolkit/controls.h"
 #include "toolkit/controls/control.h"
 #include "toolkit/window.h"
+#include "toolkit/windows/activation.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
 #include "window/controls/updates.h"
@@ -162,6 +163,7 @@ HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
     FN_CtlUnsubclass(session, control);
     if (hadFocus) passFocus(*control, fresh.window);
     typing.goOnIn(fresh);
+    platform::windows::passLastFocus(old, fresh.window);
     DestroyWindow(old);
     FN_CtlFree(session, control);
     takeOver(*control, fresh);

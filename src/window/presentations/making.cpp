@@ -10,6 +10,7 @@
 #include "sessions/runtime_data.h"
 #include "toolkit/menu.h"
 #include "toolkit/window.h"
+#include "toolkit/windows/activation.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"
 #include "window/controls/creation.h"
@@ -138,6 +139,7 @@ void replace(obThis* session, FN_CTLDATA* control, FN_CTLDATA& fresh, uint32_t o
     if (old) {
         RemovePropA(old, window_layer::descriptorProperty());
         FN_CtlUnsubclass(session, control);
+        platform::windows::passLastFocus(old, fresh.window);
         DestroyWindow(old);
     } else if (oldObject) {
         entries().DS_Destroy(oldObject);

@@ -85,9 +85,8 @@ int32_t FN_WndSetCursor(HWND window, int32_t hit);
 void FN_WndPaint(HWND window);   // its shapes, or its icon while it is minimised
 
 bool hasFocus(HWND window);   // it, or something within it
-void FN_WndSaveFocus(HWND window);
 void FN_WndRestoreFocus(HWND window);
-void FN_WndRestoreFocusNow(HWND window, HWND wanted, HWND before);   // `before` had it when this was posted
+void FN_WndRestoreFocusNow(HWND window, HWND wanted);
 void FN_WndSetLastFocus(HWND control);
 void FN_WndFocusFirst(obThis* session, HWND window);
 

@@ -70,7 +70,6 @@ void visible(obThis* session, FN_CTLDATA* window, uint32_t field) {   // a sheet
         return;
     }
     const HWND handle = window->window;
-    FN_WndSaveFocus(handle);
     FN_UpdVisible(session, window, field);
     if (kind == window_child && IsWindowVisible(handle) && GetFocus() == GetParent(handle))
         SetFocus(handle);   // the window around it had it meanwhile
@@ -146,7 +145,6 @@ void shape(obThis* session, FN_CTLDATA* window, uint32_t field) {
         SetWindowLongA(handle, GWL_STYLE, static_cast<intptr_t>((style & ~states) | state));
         return;
     }
-    if (wanted == shape_minimized) FN_WndSaveFocus(handle);
     ShowWindow(handle, wanted == shape_minimized   ? SW_SHOWMINIMIZED
                        : wanted == shape_maximized ? SW_SHOWMAXIMIZED
                        : isShaped                  ? SW_RESTORE
