@@ -918,4 +918,30 @@ TEST(KeysTest, GoToTheChildThatSomebodyMaximises) {
     }});
 }
 
+// The other one's own button stood in its place.
+TEST(KeysTest, EnterPressesTheDefaultButtonThoughTheFieldOpensAWindowWithOne) {
+    const auto button = [](const std::string& window, const std::string& name) {
+        return "type " + name + " from PushButton within " + window + "\n boolean DefaultButton = true\nend type\n";
+    };
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"news.srw",
+          "global type news from Window\n WindowType WindowType = WindowPopup\nend type\n" + button("news", "good")},
+         {"main.srw",
+          "global type main from Window\nend type\ntype price from TextField within main\nend type\n" +
+              button("main", "keep") +
+              "event price.Modified ()\n Open(news)\nend event\nevent keep.Clicked ()\n main.Title = \"kept\"\n"
+              "end event\n"}});
+    application.run({[&] {
+                         SetFocus(application.window("price"));
+                         typeText("2");
+                         typeKey(VK_RETURN);
+                     },
+                     [] {},
+                     [&] {
+                         EXPECT_EQ(application.title("main"), "kept");
+                         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                     }});
+}
+
 }   // namespace

@@ -275,7 +275,7 @@ bool FN_CtlEntered(HWND window, HWND from) {
     for (const HWND each : {from, window}) FN_WndSetLastFocus(each);   // a list's own field may have had them unheard
     const FN_CTLDATA* tabbedFrom = FN_CtlFromHwnd(std::exchange(tabbing.from, 0));
     if (tabbedFrom) tabbing.next = FN_WndNextTabStop(*tabbedFrom);
-    showDefaultButton(FN_FindFrameWindow(window), window);
+    if (!windowStateOf(window)) showDefaultButton(FN_FindFrameWindow(window), window);
     return true;
 }
 
