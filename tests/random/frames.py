@@ -168,9 +168,9 @@ class Person:
         window, typed = (self.window == sheet and self.back[sheet]) or (None, '')
         self.opened.remove(sheet)
         self.sheets.remove(sheet)
-        if self.window == sheet: self.window, self.typed = [*self.sheets, 'main'][0], ''
-        if window not in ('main', *self.sheets): return
-        if window != 'main': self.enter(window, self.back[window])
+        if self.window != sheet: return
+        if window not in ('main', *self.sheets): window, typed = [*self.sheets, 'main'][0], ''
+        if window != 'main': self.enter(window)
         self.window, self.typed = window, typed
 
     def do(self, what, *how):
