@@ -264,6 +264,7 @@ TEST(PersonAtARowscape, TypesOnWhenASaveHasFailed) {
                 [&] {
                     if (!platform::isBoxSeen()) return application.again();
                     platform::presenting::desk().focused(GetActiveWindow());   // as the display does then
+                    usleep(500'000);                                           // he reads it
                     typeKey(VK_RETURN);
                 },
                 [&] {

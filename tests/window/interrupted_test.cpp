@@ -1048,6 +1048,44 @@ TEST(InterruptedTest, NothingIsChosenInAListThatATimerHasClosed) {
     }
 }
 
+// Its script may write the half value in another way, or refuse it. So it comes when the field is really left.
+TEST(InterruptedTest, ATimersBoxTellsOfNothingHalfTyped) {
+    for (const std::string field : {"TextField", "MaskedField", "DropDownList"}) {
+        SCOPED_TRACE(field);
+        Application application(
+            {application_source,
+             {"main.srw",
+              "global type main from Window\nend type\ntype amount from " + field + " within main\n" +
+                  (field == "MaskedField"    ? " EntryKind EntryKind = MaskDecimal\n string Mask = \"##0.00\"\n"
+                   : field == "DropDownList" ? " boolean AllowEditing = true\n"
+                                             : "") +
+                  "end type\ntype next from TextField within main\nend type\n"
+                  "event amount.Modified ()\n main.Tag += Text + \";\"\nend event\n"
+                  "event Timer ()\n MessageBox(\"News\", \"It rains.\")\nend event\n"
+                  "public function string Told ()\n return main.Tag\nend function\n"}});
+        showBoxes(true);
+        application.run({[&] {
+                             SetFocus(application.window("amount"));
+                             typeText("1");
+                             serveMessages();
+                             const platform::Unprompted timer(true);
+                             SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+                         },
+                         [] { usleep(500'000); },   // he reads
+                         [] { typeKey(VK_RETURN); },
+                         [&] {
+                             EXPECT_EQ(application.call("main", "Told"), "");
+                             typeText("50");
+                             serveMessages();
+                             SetFocus(application.window("next"));
+                             serveMessages();
+                             EXPECT_EQ(application.call("main", "Told"), field == "MaskedField" ? "150.00;" : "150;");
+                             showBoxes(false);
+                             closeMain(application);
+                         }});
+    }
+}
+
 // Another item had the new name then.
 TEST(InterruptedTest, ANewLabelStaysWithItsItemWhateverTheScriptDoesWithTheOthers) {
     Application application({application_source, {"main.srw", R"(

@@ -96,6 +96,35 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
     }
 }
 
+// Who types a column of numbers presses Enter behind each. A timer's question may open before one.
+TEST(PersonTest, EnterBehindANumberIsNoAnswerToAQuestionThatHasJustOpened) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\ntype rain from TextField within main\nend type\n"
+          "event Timer ()\n Tag += String(MessageBox(\"Rain\", \"Delete it?\", IconQuestion, ButtonsYesNo))\n"
+          "end event\npublic function string Answer ()\n return Tag\nend function\n"}});
+    showBoxes(true);
+    const auto ask = [&] {
+        const platform::Unprompted timer(true);
+        SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+    };
+    application.run({[&] {
+                         SetFocus(application.window("rain"));
+                         typeText("13");
+                         serveMessages();
+                         ask();
+                     },
+                     [] { typeText("\n14\n"); }, [&] { EXPECT_EQ(application.call("main", "Answer"), ""); },
+                     [] { typeKey(VK_RETURN); },
+                     [&] {
+                         EXPECT_EQ(application.call("main", "Answer"), "1");
+                         EXPECT_EQ(application.text("rain"), "13");
+                         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                     }});
+    showBoxes(false);
+}
+
 // Who presses Save is asked by the field first, and answers by a press that closes the window: its release comes only later, elsewhere.
 TEST(PersonTest, AButtonHasItsClickThoughAPressAnswersTheField) {
     for (const auto& [field, way] :

@@ -37,7 +37,7 @@ public:
     void takeBack();   // what is typed, as the person wishes
     // Selected, so that what is typed next replaces it. After a click, only what a click there selects.
     void offer(bool isByClick = false);
-    void typeOn();     // not selected, so that it doesn't
+    void typeOn();   // not selected, so that it doesn't
     HWND window() const { return window_; }
     HWND textWindow() const { return isList() ? GetWindow(window_, GW_CHILD) : window_; }
     bool isSeen() const;

@@ -224,6 +224,7 @@ void Service::postToSession(SMIMSG* message, uint8_t kind, uint8_t version, Data
             return refuse(smi_no_object);
     }
     const platform::Counted<ob_request> request(makeSessionRequest(this, message, kind, version, reader, object.get()));
+    object = {};   // it goes with its session, which may end as soon as it has the request
     if (!request) return refuse(smi_no_memory, nameOf(kind), 0);
     request->setChainIdText(clientId.c_str());
     if (target->postRequest(request.get()) < 0) refuse(smi_shutting_down, serverNameOf(connection_.get()));

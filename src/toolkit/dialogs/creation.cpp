@@ -17,7 +17,9 @@
 #include "toolkit/dialogs/template.h"
 #include "toolkit/drawing.h"
 #include "toolkit/font.h"
+#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
+#include "toolkit/message.h"
 #include "toolkit/screen.h"
 #include "toolkit/windows/activation.h"
 #include "toolkit/windows/placing.h"
@@ -235,6 +237,8 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
     start(dialog, value);
     if (isOpen(dialog)) {
         setWord(dialog, noticed_word, GetTickCount() + time_to_notice);
+        if (isUnprompted() && writesText())
+            setWord(dialog, letter_word, ' ');   // Enter ends a number that was begun in a field
         ShowWindow(dialog, SW_SHOW);
     }
     const HWND outer = std::exchange(served_dialog, dialog);

@@ -7,6 +7,7 @@
 #include <atomic>
 #include <cstring>
 
+#include "platform/clock.h"
 #include "platform/hand_out.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"
@@ -172,6 +173,13 @@ int32_t SetKeyboardState(const uint8_t* state) {
 
 bool platform::isKeyHeld() {
     return thread_state.keyRepeats;
+}
+
+bool platform::writesText() {
+    constexpr uint32_t pause = 500;
+    const KeyText& last =
+        thread_state.texts[(thread_state.nextText + thread_state.texts.size() - 1) % thread_state.texts.size()];
+    return static_cast<uint8_t>(last.text[0]) > ' ' && GetTickCount() - last.time < pause;
 }
 
 uint64_t platform::lastInput() {

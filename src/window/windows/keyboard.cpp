@@ -12,6 +12,7 @@
 #include "toolkit/input.h"
 #include "toolkit/leaving.h"
 #include "toolkit/list_controls.h"
+#include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
@@ -367,6 +368,8 @@ void FN_WndCloseDropDowns(HWND window) {
 
 void FN_EditNotifyModified(HWND edit, HWND tested, uint32_t code) {
     if (!FN_CtlFromHwnd(edit) || !SendMessageA(tested, EM_GETMODIFY, 0, 0)) return;
+    if (platform::isUnprompted() && !IsWindowEnabled(platform::topLevelAround(edit)))
+        return;   // a timer's box: he types on behind it
     SendMessageA(tested, EM_SETMODIFY, 0, 0);
     SendMessageA(GetParent(edit), WM_COMMAND, platform::halves(GetDlgCtrlID(edit), static_cast<int32_t>(code)), edit);
 }
