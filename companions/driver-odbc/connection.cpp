@@ -366,26 +366,21 @@ void Connection::hasFailed(const std::string& text, const Failure& failure) {
 }
 
 bool Connection::hasChangedNothing(const std::string& text) {
-    if (effectOf(text, &calls_) != Effect::any) return true;
     if (database_->seesDefinitions)   // it is asked when the event ends
         return isOneOf(firstWord(text), {"create", "drop"}) && text.find(';') == std::string::npos;
     return inTransaction_ && sqlite_ && !sqlite_->hasChanged(changesRows(text));
 }
 
-void Connection::hasRun(const std::string& text) {
+bool Connection::hasRun(const std::string& text) {
     noteWork();
     hasRun_ = true;
     // What a script's own savepoint has below it must stay, and what it had above it went with it.
     const bool marksOrEnds = isOneOf(firstWord(text), {"savepoint", "release", "rollback", "commit", "end", "abort"});
-    if (!mayHaveChanged_) mayHaveChanged_ = marksOrEnds || !hasChangedNothing(text);
-    if (!marksOrEnds) return;
-    hasSavepoint_ = false;
-    if (inTransaction_) hasEnded();   // one is always open
-}
-
-// One that the reader keeps for himself stays his until the transaction ends.
-void Connection::hasFoundRow(const std::string& text) {
-    if (!mayHaveChanged_) mayHaveChanged_ = effectOf(text) == Effect::keeps_rows;
+    const Effect effect = mayHaveChanged_ || marksOrEnds ? Effect::any : effectOf(text, &calls_);
+    if (!mayHaveChanged_) mayHaveChanged_ = marksOrEnds || (effect == Effect::any && !hasChangedNothing(text));
+    if (marksOrEnds) hasSavepoint_ = false;
+    if (marksOrEnds && inTransaction_) hasEnded();   // one is always open
+    return effect == Effect::keeps_rows;
 }
 
 void Connection::undo(bool isOver) {

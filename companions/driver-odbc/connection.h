@@ -55,8 +55,8 @@ public:
     // Scripts go on after a statement that fails, and so does their transaction, whatever the database does to it then
     // (`AfterFailure`). PostgreSQL would give it up: a savepoint before each statement leads back.
     void protect();                         // what comes next may fail
-    void hasRun(const std::string& text);   // a statement
-    void hasFoundRow(const std::string& text);
+    bool hasRun(const std::string& text);   // a statement; whether its reader keeps the rows that it finds for himself
+    void hasKeptRow() { mayHaveChanged_ = true; }   // until the transaction ends
     void hasFailed(const std::string& text, const Failure& failure);
     void undo(
         bool isOver = false);   // back to `protect`; or the database says that it has taken back the whole transaction

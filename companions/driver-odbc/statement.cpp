@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <numeric>
+#include <utility>
 
 #include "catalogue_rows.h"
 #include "database/memory.h"
@@ -187,7 +188,7 @@ void Statement::run() {
         connection_->hasFailed(text_, failure);
         throw;
     }
-    connection_->hasRun(text_);
+    keepsRows_ = connection_->hasRun(text_);
     executed_ = true;
     resultBegins();
 }
@@ -355,7 +356,8 @@ bool Statement::fetch(SQLSMALLINT direction, int32_t row) {
         isAtEnd_ = !scrollable_;
         return false;
     }
-    if (!rows_++) connection_->hasFoundRow(text_);
+    ++rows_;
+    if (std::exchange(keepsRows_, false)) connection_->hasKeptRow();
     return true;
 }
 

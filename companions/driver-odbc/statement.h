@@ -90,6 +90,7 @@ private:
     uint32_t columns_ = 0;
     std::vector<SQLLEN> types_;   // of these; 0 until it is asked
     int64_t rows_ = 0;
+    bool keepsRows_ = false;   // the connection is to know when there is one
 };
 
 inline Statement& statementOf(DBI_TRANS_BLOCK& block) {

@@ -10,7 +10,8 @@
 namespace platform {
 
 bool isKeyHeld();   // the last key that the thread has taken was down already
-bool writesText();   // the last key that the thread has taken wrote a letter, a digit or a sign, less than half a second ago
+bool hasWritten(
+    uint32_t within);   // milliseconds: the last key that the thread has taken wrote a letter, a digit or a sign
 uint64_t lastInput();   // another number after each key, press and movement that the thread has taken
 
 // A number that changes whenever somebody goes to another control by Tab or by its letter, and with each press of the mouse and keys such as

@@ -556,6 +556,16 @@ def fewest(steps, is_wrong):
     return steps
 
 
+def simplest(played, count, told=60):
+    """What is wrong after so many steps, and the fewest of them that lead to the same; `played` gives both. None when nothing is."""
+    def kind(wrong): return re.sub(r'[0-9]+', '', wrong or '')[:told]
+
+    wrong, steps = played(None, count)
+    if not wrong: return None
+    steps = fewest(steps, lambda fewer: kind(played(fewer)[0]) == kind(wrong))
+    return played(steps)[0] or wrong, steps
+
+
 def fault(program, seed, count):
     window = Window(seed)
     with tempfile.TemporaryDirectory() as folder:

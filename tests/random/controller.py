@@ -15,7 +15,7 @@ import random
 import re
 import tempfile
 
-from clerk import Desk, Gone, fewest, key, run
+from clerk import Desk, Gone, key, run, simplest
 
 OTHERS = 'alarm', 'plan', 'order', 'note'
 WINDOWS = 'main', *OTHERS
@@ -350,11 +350,9 @@ def fault(program, seed, count):
             return wrong, controller.steps
 
         try:
-            wrong, steps = played(None, count)
-            if not wrong: return None
-            kind = re.sub(r'[0-9]+', '', wrong)[:60]
-            steps = fewest(steps, lambda fewer: re.sub(r'[0-9]+', '', played(fewer)[0] or '')[:60] == kind)
-            wrong = played(steps)[0] or wrong
+            found = simplest(played, count)
+            if not found: return None
+            wrong, steps = found
             rules = {int(number) for commands in steps for command in commands for number in re.findall(r'(?:Arm|Act)([0-9]+)', command)}
             told = ''.join(f'\n   {number}: at {room.rules[number - 1][0]} {room.rules[number - 1][1]}' for number in sorted(rules))
             return f'{wrong}\n   {room.types}\n   {json.dumps(steps)}{told}'

@@ -8,10 +8,9 @@ he has chosen has the keys, and whatever comes unasked gives them back there wit
 import json
 import pathlib
 import random
-import re
 import tempfile
 
-from clerk import Desk, Gone, fewest, key, run
+from clerk import Desk, Gone, key, run, simplest
 
 FIRST_CLICK = 'wheel main 1'   # and not the second one
 SHEETS = 'red', 'green', 'blue'
@@ -263,11 +262,10 @@ def fault(program, seed, count):
             return wrong, person.steps
 
         try:
-            wrong, steps = played(None, count)
-            if not wrong: return None
-            kind = re.sub(r'[0-9]+', '', wrong)[:60]
-            steps = fewest(steps, lambda fewer: re.sub(r'[0-9]+', '', played(fewer)[0] or '')[:60] == kind)
-            return f'{played(steps)[0] or wrong}\n   {"with" if office.has_menu else "without"} a menu {json.dumps(steps)}'
+            found = simplest(played, count)
+            if not found: return None
+            wrong, steps = found
+            return f'{wrong}\n   {"with" if office.has_menu else "without"} a menu {json.dumps(steps)}'
         finally:
             desk.process.kill()
             desk.process.wait()

@@ -12,11 +12,10 @@ DESK is the program random_desk, which tells what it can be asked."""
 import json
 import pathlib
 import random
-import re
 import sqlite3
 import tempfile
 
-from clerk import COUNTRIES, Desk, Gone, fewest, key, run
+from clerk import COUNTRIES, Desk, Gone, key, run, simplest
 
 WINDOWS = 'sales', 'stock'
 COLUMNS = {'orders': ['id', 'name', 'amount', 'due', 'note'], 'line': ['id', 'article', 'n']}
@@ -522,11 +521,10 @@ def fault(program, seed, count):
             except sqlite3.Error as error: return f'the colleague is held up: {error}', person.steps
 
         try:
-            wrong, steps = played(None, count)
-            if not wrong: return None
-            kind = re.sub(r'[0-9]+', '', wrong)[:30]
-            steps = fewest(steps, lambda fewer: re.sub(r'[0-9]+', '', played(fewer)[0] or '')[:30] == kind)
-            return f'{played(steps)[0] or wrong}\n   {office.refusals}\n   {json.dumps(steps)}'
+            found = simplest(played, count, 30)
+            if not found: return None
+            wrong, steps = found
+            return f'{wrong}\n   {office.refusals}\n   {json.dumps(steps)}'
         finally:
             desk.process.kill()
             desk.process.wait()

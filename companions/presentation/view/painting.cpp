@@ -168,7 +168,7 @@ static std::string labelOfCheck(const Part& part) {
 RECT placeOfCheck(const Part& part, const RECT& field, bool isGrid) {
     RECT place = field;
     if (!labelOfCheck(part).empty()) {
-        place.left += isGrid ? 6 : 0;
+        if (isGrid) place.left += platform::column_text_inset;
         return place;
     }
     if (isGrid) place.left += (field.width() - mark_size) / 2;

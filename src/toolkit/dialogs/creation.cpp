@@ -237,8 +237,8 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
     start(dialog, value);
     if (isOpen(dialog)) {
         setWord(dialog, noticed_word, GetTickCount() + time_to_notice);
-        if (isUnprompted() && writesText())
-            setWord(dialog, letter_word, ' ');   // Enter ends a number that was begun in a field
+        // Somebody types in a field: the next Enter belongs to that, too.
+        if (isUnprompted() && hasWritten(time_to_notice)) setWord(dialog, letter_word, ' ');
         ShowWindow(dialog, SW_SHOW);
     }
     const HWND outer = std::exchange(served_dialog, dialog);

@@ -134,9 +134,9 @@ void answerByLetter(HWND dialog, uint32_t = 0, uint32_t = 0, uint32_t = 0) {
     if (letter) withinMemory(false, [&] { return goToLetter(dialog, GetFocus(), letter); });
 }
 
-// Somebody types without looking, and a message comes. Several letters in a row are a text, with the blanks, Tab and Enter between them, and so is what no
-// button has: the y of Meyer isn't Yes, and 12 with Enter no OK. A single letter may be the answer of somebody who knows what comes, and is one if
-// nothing follows. Enter alone is one at once, also the second one behind a text, and a blank only behind Tab.
+// Somebody types without looking, and a message comes. Several letters in a row are a text, with the blanks, Tab and Enter between them. So is what
+// no button has: the y of Meyer isn't Yes, and 12 with Enter no OK. A single letter may be the answer of somebody who knows what comes, and is one
+// if nothing follows. Enter alone is one at once, also the second one behind a text, and a blank only behind Tab.
 bool belongsToText(HWND dialog, const MSG& message) {
     const auto noticed = static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word));
     const intptr_t last = GetWindowLongA(dialog, letter_word);

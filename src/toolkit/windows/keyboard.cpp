@@ -175,11 +175,10 @@ bool platform::isKeyHeld() {
     return thread_state.keyRepeats;
 }
 
-bool platform::writesText() {
-    constexpr uint32_t pause = 500;
+bool platform::hasWritten(uint32_t within) {
     const KeyText& last =
         thread_state.texts[(thread_state.nextText + thread_state.texts.size() - 1) % thread_state.texts.size()];
-    return static_cast<uint8_t>(last.text[0]) > ' ' && GetTickCount() - last.time < pause;
+    return static_cast<uint8_t>(last.text[0]) > ' ' && GetTickCount() - last.time < within;
 }
 
 uint64_t platform::lastInput() {

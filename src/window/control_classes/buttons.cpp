@@ -16,7 +16,7 @@ intptr_t answer(const control_messages::Message& message) {
 }
 
 intptr_t answerAsText(const control_messages::Message& message) {
-    thread_local HWND before = 0;
+    thread_local HWND before = 0;   // the control that had the keys
     const auto isOnlyClicked = [&] {
         const FN_CTLDATA* const control = message.control();
         return control && !control->tabOrder;
