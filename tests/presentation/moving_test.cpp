@@ -466,24 +466,27 @@ TEST(PersonAtARowscape, StaysInTheNewRowThatHeHasSaved) {
     }
 }
 
-// Prices that are typed one below the other don't become names when a colleague has taken the first row.
+// Who types for a row that a colleague has taken goes on as if it was still there. Prices that are typed one below the other don't become names, and
+// the other fields of that row aren't written into the next one.
 TEST(PersonAtARowscape, StaysInHisColumnWhenHisRowHasGone) {
-    Application application(windowWith("rowscape(processing=grid) " + columns,
-                                       "event Timer ()\n list.RowsDiscard(1, 1, BufferMain)\nend event\n"));
-    application.run({[&] {
-        SetFocus(application.window("list"));
-        serveMessages();
-        press({VK_TAB});
-        PostMessageA(application.window("main"), WM_TIMER, 1, 0);
-        serveMessages();
-        type("21");
-        press({VK_RETURN});
-        type("31");
-        press({VK_RETURN});
-        EXPECT_EQ(application.call("main", "First") + " " + application.call("main", "Second"),
-                  "name 2|31|O name 1|4.5|O");
-        close(application);
-    }});
+    for (const auto& [key, rows] :
+         {std::pair(VK_RETURN, "name 2|31|O name 1|4.5|O"), {VK_TAB, "name 2|3.0|O name 1|4.5|O"}}) {
+        Application application(windowWith("rowscape(processing=grid) " + columns,
+                                           "event Timer ()\n list.RowsDiscard(1, 1, BufferMain)\nend event\n"));
+        application.run({[&] {
+            SetFocus(application.window("list"));
+            serveMessages();
+            if (key == VK_RETURN) press({VK_TAB});
+            PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+            serveMessages();
+            type("21");
+            press({key});
+            type("31");
+            press({key});
+            EXPECT_EQ(application.call("main", "First") + " " + application.call("main", "Second"), rows);
+            close(application);
+        }});
+    }
 }
 
 // So what the script writes beside the list afterwards isn't replaced by what the event shows of a new row.

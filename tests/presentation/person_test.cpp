@@ -807,7 +807,7 @@ TEST(PersonAtARowscape, IsInNoRowWhenATimerHasTakenHis) {
     } cases[] = {
         {in_list, "DeleteRow(2)", VK_DOWN, "-1 at 0, 0 selected", "row 2; at 2, 2 selected"},
         {in_list, "DeleteRow(2)", VK_UP, "-1 at 0, 0 selected", "row 2; at 2, 2 selected"},
-        {in_list, "DeleteRow(2)", VK_TAB, "-1 at 0, 0 selected", "row 2; at 2, 2 selected"},
+        {in_list, "DeleteRow(2)", VK_TAB, "-1 at 0, 0 selected", " at 0, 0 selected"},   // its next field
         {in_list, "DeleteRow(2)", VK_RETURN, "-1 at 0, 0 selected", "row 2; at 2, 2 selected"},
         {in_list, "DeleteRow(2)", VK_SPACE, "-1 at 0, 0 selected", " at 0, 0 selected"},
         {in_list, "RowsDiscard(2, 3, BufferMain)", VK_NEXT, "-1 at 0, 0 selected", "row 1; at 1, 1 selected"},

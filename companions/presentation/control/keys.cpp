@@ -33,10 +33,13 @@ bool isOpen(const Presentation& presentation, uint32_t column) {
 
 // The field that was to be reached; 0 behind the last one.
 uint32_t stepToField(Presentation& presentation, bool isBackwards) {
-    const View& view = presentation.view;
+    View& view = presentation.view;
     const uint32_t row = view.rowInPlace();
     if (const uint32_t next = row ? nextField(presentation, view.column, isBackwards) : 0) {
-        goToColumn(presentation, next);
+        if (view.row())
+            goToColumn(presentation, next);
+        else
+            view.column = next;   // of the row that has gone: what comes now was meant for it, too
         return next;
     }
     const uint32_t first = nextField(presentation, 0, isBackwards);
@@ -171,9 +174,10 @@ void typeLetter(Presentation& presentation, uint32_t letter) {
     const Held held = presentation.shared_from_this();
     const View& view = presentation.view;
     const uint32_t column = view.column;
-    if (letter < ' ' || isOpen(presentation, column)) return;
+    if (letter < ' ' || (view.row() && isOpen(presentation, column))) return;
     if (!column) presentation.view.kept.reset();   // he isn't led back, where this letter would be missing
-    if (!column || (column == view.clickedColumn && view.row() == view.clickedRow)) return MessageBeep(MB_OK);
+    if (!column || !view.row() || (column == view.clickedColumn && view.row() == view.clickedRow))
+        return MessageBeep(MB_OK);
     const uint32_t next = nextField(presentation, column, false),
                    first = next ? next : nextField(presentation, 0, false);
     if (!first || goToColumn(presentation, first) < 0 || !hasKeys(presentation)) return;
