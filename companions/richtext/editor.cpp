@@ -388,10 +388,11 @@ size_t Editor::fill(std::string_view name, std::string_view data, bool isTyped) 
     return count;
 }
 
-void Editor::fillHistory(std::string_view name, std::string_view data) {
+void Editor::fillHistory(std::string_view name, std::string_view data, const std::string* inPlaceOf) {
     const auto fillRuns = [&](std::vector<Run>& runs) {
         for (Run& run : runs) {
             if (!run.isField() || run.object->name != name || run.object->data == data) continue;
+            if (inPlaceOf && run.object->data != *inPlaceOf) continue;
             auto filled = std::make_shared<Object>(*run.object);
             filled->data = data;
             run.object = std::move(filled);
@@ -403,6 +404,13 @@ void Editor::fillHistory(std::string_view name, std::string_view data) {
                 for (Paragraph& paragraph : change.before) fillRuns(paragraph.runs);
                 for (Look& look : change.looks) fillRuns(look.runs);
             }
+}
+
+void Editor::refillField(std::string_view name, std::string_view data) {
+    const auto field = selection_.isInField() ? selectedField() : nullptr;
+    const auto before = rows.items.find(name);
+    const bool isTypedOver = field && field->name == name && before != rows.items.end() && field->data != before->second;
+    isTypedOver ? fillHistory(name, data, &before->second) : static_cast<void>(fill(name, data, false));
 }
 
 void Editor::beginRow() {

@@ -139,6 +139,8 @@ public:
     std::optional<std::string> fieldData(std::string_view name) const;   // of the first one in all stories
     // In all stories; how many there are. It isn't a person's change, and nothing that can be undone: what undoing brings back has it, too.
     size_t setFieldData(std::string_view name, std::string_view data) { return fill(name, data, false); }
+    // Its row has another item now. What a person is typing there stays, and undoing that brings the new one.
+    void refillField(std::string_view name, std::string_view data);
     SharedRows::Items allFieldData() const;
     void beginRow();   // another one is to fill them
     // Into the selected one: in place of its data at first, then behind what was typed.
@@ -181,7 +183,7 @@ private:
     };
 
     size_t fill(std::string_view name, std::string_view data, bool isTyped);
-    void fillHistory(std::string_view name, std::string_view data);
+    void fillHistory(std::string_view name, std::string_view data, const std::string* inPlaceOf = nullptr);
     void change(const Range& range, Fragment with, bool isTyped = false);
     void changeLooks(size_t first, std::vector<Look> looks);
     void remember(Change change, bool isTyped);

@@ -57,10 +57,13 @@ class Letter:
     def moment(self, isTyped): return self.letter, [list(text) for text in self.texts], isTyped
     def shown(self, items, data=None): return ''.join('\r\n' if one == '\n' else (data or self.data).get(one, one) for one in items)
 
-    def refill(self, name):
-        """What is undone and redone has the new row's data, too."""
+    def refill(self, name, item, before=None):
+        """What is undone and redone has the new row's data, too. What somebody is typing in place of the one `before` stays."""
+        isTyped = self.isInField and self.text[self.range[0]] == name and before not in (None, self.data[name])
+        if not isTyped: self.data[name] = item
         for (_, data), *_ in self.done + self.undone:
-            if data[FIELDS.index(name)] != '-': data[FIELDS.index(name)] = self.data[name]
+            at = FIELDS.index(name)
+            if data[at] != '-' and (not isTyped or data[at] == before): data[at] = item
 
     # ---- the text
 
@@ -170,12 +173,10 @@ class Letter:
         before = self.row
         self.row = max(0, min(2, before + (name == 'NextRow') - (name == 'PriorRow')))
         if self.row != before:
-            self.data.update(zip(FIELDS, self.rows[self.row]))
             self.isInField = False
-            for field in FIELDS[:2]: self.refill(field)
+            for field, item in zip(FIELDS, self.rows[self.row]): self.refill(field, item)
         elif name == 'Rename' and self.row == 0:
-            self.data['name'] = self.rows[0][0]
-            self.refill('name')
+            self.refill('name', self.rows[0][0], self.rows[0][0][:-1])
 
     def step(self, command):
         """What is wrong then, or None."""

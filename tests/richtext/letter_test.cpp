@@ -796,41 +796,48 @@ TEST(LetterTest, APersonTypesSelectsAndTakesBack) {
 
 // A click marks a field, and what is typed takes the place of its data, as in any selection. The next click leads behind the data.
 TEST(LetterTest, AClickMarksAFieldAndTheNextOneLeadsIntoIt) {
-    expectLetter({{"DataStore graves\n string error\n graves = create DataStore\n "
-                   "graves.Create(\"column(name=grave)\", error)\n graves.ImportString(\"A 100~nA 200~nA 300\")\n "
-                   "letter.InputFieldInsert(\"grave\")\n letter.ShareData(graves)\n return letter.GetText()",
-                   "A 100"},
-                  {"letter.ScrollNextRow()", "2"}},
-                 "", [](Application& application) {
-                     const HWND letter = application.window("letter");
-                     SetForegroundWindow(application.window("main"));
-                     int32_t x = 10;
-                     const auto clickField = [&] {
-                         x = x == 10 ? 18 : 10;   // far enough from the last place for a click of its own
-                         POINT point{x, 12};
-                         ClientToScreen(letter, &point);
-                         click(point);
-                     };
-                     const auto after = [&](const std::string& typed) {
-                         clickField();
-                         typeText(typed);
-                         serveMessages();
-                         return Application::textOf(letter);
-                     };
-                     EXPECT_EQ(after("B 7"), "B 7");
-                     EXPECT_EQ(after("1"), "B 71");
-                     typeKey(VK_DELETE);
-                     typeKey(VK_BACK);
-                     EXPECT_EQ(after("2"), "B 72");
-                     EXPECT_EQ(application.call("main", "Test1"), "3");   // the next letter begins anew
-                     EXPECT_EQ(after("D"), "D");
-                     typeKey(VK_HOME);
-                     clickField();
-                     typeKey(VK_BACK);
-                     serveMessages();
-                     EXPECT_EQ(Application::textOf(letter), "");
-                     EXPECT_EQ(after("C"), "C");
-                 });
+    expectLetter(
+        {{"string error\n letter.graves = create DataStore\n "
+          "letter.graves.Create(\"column(name=grave)\", error)\n letter.graves.ImportString(\"A 100~nA 200~nA 300\")\n "
+          "letter.InputFieldInsert(\"grave\")\n letter.ShareData(letter.graves)\n return letter.GetText()",
+          "A 100"},
+         {"letter.ScrollNextRow()", "2"},
+         {"letter.graves.SetItem(2, 1, letter.graves.GetItemString(2, 1) + \"0\")", "1"}},
+        " DataStore graves\n", [](Application& application) {
+            const HWND letter = application.window("letter");
+            SetForegroundWindow(application.window("main"));
+            int32_t x = 10;
+            const auto clickField = [&] {
+                x = x == 10 ? 18 : 10;   // far enough from the last place for a click of its own
+                POINT point{x, 12};
+                ClientToScreen(letter, &point);
+                click(point);
+            };
+            const auto after = [&](const std::string& typed) {
+                clickField();
+                typeText(typed);
+                serveMessages();
+                return Application::textOf(letter);
+            };
+            EXPECT_EQ(after("B 7"), "B 7");
+            EXPECT_EQ(after("1"), "B 71");
+            application.call("main", "Test2");   // while a colleague changes the item
+            typeText("0");
+            serveMessages();
+            EXPECT_EQ(Application::textOf(letter), "B 710");
+            typeKey(VK_BACK);
+            typeKey(VK_DELETE);
+            typeKey(VK_BACK);
+            EXPECT_EQ(after("2"), "B 72");
+            EXPECT_EQ(application.call("main", "Test1"), "3");   // the next letter begins anew
+            EXPECT_EQ(after("D"), "D");
+            typeKey(VK_HOME);
+            clickField();
+            typeKey(VK_BACK);
+            serveMessages();
+            EXPECT_EQ(Application::textOf(letter), "");
+            EXPECT_EQ(after("C"), "C");
+        });
 }
 
 // Beside other sheets, too, although Ctrl+Tab leads from one to the next elsewhere.

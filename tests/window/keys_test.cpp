@@ -480,6 +480,27 @@ TEST(KeysTest, OfAMenuWaitForWhatIsTypedOrChosen) {
         }
 }
 
+// Beside its fields, whose first option would have the keys.
+TEST(KeysTest, StayInTheFieldWhenAFrameIsClicked) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type box from GroupFrame within main\n integer Width = 1400\n integer Height = 600\nend type\n"
+          "type adult from OptionButton within main\n integer X = 50\n integer Y = 60\nend type\n"
+          "type name from TextField within main\n integer X = 50\n integer Y = 450\nend type\n"}});
+    application.run({[&] {
+        SetFocus(application.window("name"));
+        typeText("one");
+        click(middleOf(application.window("box")));
+        serveMessages();
+        typeText(" and");
+        serveMessages();
+        EXPECT_EQ(application.text("name"), "one and");
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
 // A click on a label has its event, and nobody types there: neither is a letter lost, nor does it press a button.
 TEST(KeysTest, GoBackFromALabelToTheFieldBeforeIt) {
     for (const std::string field : {"TextField", "TextArea", "Rowscape"}) {

@@ -88,7 +88,7 @@ int32_t showRow(Editor& editor, int32_t row) {
         if (!found && (row || !wasFilled)) continue;
         std::string item = std::move(found).value_or("");
         if (wasFilled && onlyChanged && last->second == item) continue;
-        editor.setFieldData(name, item);
+        editor.refillField(name, item);
         editor.rows.items.insert_or_assign(name, std::move(item));
     }
     return row;

@@ -207,7 +207,7 @@ bool isWithin(HWND window, POINT point) {
 
 void press(HWND window) {
     pressed_corner = mapped(POINT{}, window, 0);
-    if (!takeFocus(window)) return;
+    if (kindOf(window) != BS_GROUPBOX && !takeFocus(window)) return;   // who clicks beside a field goes on typing there
     SetCapture(window);
     SendMessageA(window, BM_SETSTATE, 1, 0);
 }
