@@ -93,11 +93,12 @@ HRESULT Document::run() {
     return result;
 }
 
-HRESULT Document::fetch(Content* out) {
+HRESULT Document::fetch(Content* out, bool* isTypedOn) {
     if (const HRESULT started = run(); started < 0) return started;
     const std::shared_ptr<Running> running = running_;
     Message answer;
-    const HRESULT result = running->ask({Kind::save}, {}, &answer);
+    const HRESULT result = running->ask({Kind::save, 0, {platform::isUnprompted()}}, {}, &answer);
+    if (isTypedOn) *isTypedOn = answer.head.values[1];
     return result < 0 ? result : out->loadFile(runningFile_);
 }
 
@@ -107,9 +108,10 @@ HRESULT Document::keepUpToDate() {
 }
 
 HRESULT Document::takeOver() {
-    if (const HRESULT result = fetch(&content_); result < 0) return result;
+    bool isTypedOn = false;
+    if (const HRESULT result = fetch(&content_, &isTypedOn); result < 0) return result;
     somethingTold();   // what was changed before is saved now
-    isChanged_ = false;
+    isChanged_ = isTypedOn;
     isUnstored_ = true;
     viewChanged();   // the picture may still be on its way
     return S_OK;

@@ -124,11 +124,11 @@ private:
     HRESULT takeFromOwnWindow();   // also what isn't saved there
     bool isInOwnWindow() const { return ownWindow_ && !ownWindow_->isOfLink(); }
 
-    HRESULT run();                 // starts the process, unless it runs
-    HRESULT fetch(Content* out);   // what the process has
-    HRESULT takeOver();            // so that the bytes have it, too
-    HRESULT keepUpToDate();        // does that when they lack something
-    bool isAhead();                // has the process more than the bytes?
+    HRESULT run();                                            // starts the process, unless it runs
+    HRESULT fetch(Content* out, bool* isTypedOn = nullptr);   // what the process has, but for a cell that is typed on
+    HRESULT takeOver();                                       // so that the bytes have it, too
+    HRESULT keepUpToDate();                                   // does that when they lack something
+    bool isAhead();                                           // has the process more than the bytes?
     HRESULT saveForOthers(IStorage* file);
     HRESULT picture(Pixels* out);   // in as many pixels as a page needs
     void take(Message& message);

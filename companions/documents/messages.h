@@ -28,8 +28,8 @@ enum class Kind : uint32_t {
     // To the office. `open`, `save`, `convert`, `picture` and `copy` get an answer.
     // text: the file, and behind a zero the part that is meant. values: what it is to become in the profile's folder, as below
     open,
-    save,      // into that file, with what is being typed
-    convert,   // text: another file, whose ending tells the format
+    save,      // into that file. values: 1 while somebody types on. Otherwise what is being typed is taken over
+    convert,   // what was saved last. text: another file, whose ending tells the format
     picture,   // values: width and height in pixels, then the part of the document: left, top, width, height
     copy,      // the selection, as text
     view,      // what to show from now on. values as above

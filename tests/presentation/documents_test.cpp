@@ -182,11 +182,13 @@ TEST_F(DocumentsInRows, StayInPlaceWhenATimerReadsTheirList) {
         [&] {
             ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
             typeText("ab");
+            serveMessages();
             const platform::Unprompted timer(true);
             EXPECT_EQ(call("Read"), "2");
         },
         [&] {
             ASSERT_TRUE(Pad::newest && Pad::newest->isUiActive);
+            EXPECT_EQ(call("Story"), "");   // it isn't asked for what is half typed
             typeText("c");
         },
         [&] {

@@ -33,8 +33,10 @@ TEST_F(OfficeInWindow, APriceIsTypedStoredAndShownElsewhere) {
         "global type main from Window\n integer Width = 3400\n integer Height = 1200\n boolean Changed\nend type\n" +
         documentAt("prices", 50) + documentAt("copy", 1650) +
         "type beside from TextField within main\n integer X = 50\n integer Y = 800\n integer Width = 400\nend type\n" +
-        "event prices.DataChange ()\n Changed = true\nend event\n" + function("HasChanged", "return string(Changed)") +
+        "event prices.DataChange ()\n Changed = Len(prices.ObjectData) > 0\nend event\n" +
+        function("HasChanged", "return string(Changed)") +
         function("Insert", "return string(prices.InsertFile(\"" + file + "\"))") +
+        function("SaveAs", "return string(prices.SaveAs(\"" + folder() + "/kept.ods\"))") +
         function("Give", "copy.ObjectData = prices.ObjectData\n return copy.ClassShortName") +
         function("Total", "return string(copy.object.Worksheets(1).Cells(7, 4).Value)") +
         function("Change", "copy.object.Worksheets(1).Cells(3, 2).Value = 298\n return Total()");
@@ -54,7 +56,14 @@ TEST_F(OfficeInWindow, APriceIsTypedStoredAndShownElsewhere) {
             EXPECT_EQ(application.call("main", "HasChanged"), "false");
             for (const int32_t key : {VK_HOME, VK_UP, VK_UP, VK_UP, VK_UP, VK_UP, VK_UP, VK_DOWN, VK_DOWN, VK_RIGHT})
                 typeKey(key);
-            typeText("5.5");
+            typeText("5");
+        },
+        [&] {
+            const platform::Unprompted timer(true);
+            EXPECT_EQ(application.call("main", "SaveAs"), "0");
+        },
+        [&] {
+            typeText(".5");
             clickOn(application.window("beside"));
         },
         [&] {
@@ -122,6 +131,67 @@ TEST_F(OfficeInWindow, TheMenusOfADocumentComeBackWithItsSheet) {
         EXPECT_EQ(countMenus(), edited);
         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
     }});
+}
+
+// What a timer's script does to the rows, or wants to save, is nothing to somebody who is in the middle of a number.
+TEST_F(OfficeInWindow, NumbersInARowAreTypedOnWhateverATimerDoes) {
+    if (!std::filesystem::exists(PROGRAMS "/documents80_office")) GTEST_SKIP() << "built without libreofficekit-dev";
+    constexpr const char* timers[] = {
+        "list.Retrieve()",
+        "list.InsertRow(1)\n list.SetFilter(\"id = 1\")\n list.Filter()",
+        "list.SetRow(1)",
+        "list.Update()",
+    };
+    std::string window =
+        "global type main from Window\n integer Width = 3400\n integer Height = 1200\nend type\n" +
+        documentAt("copy", 1650) +
+        "type list from Rowscape within main\n integer Width = 1600\n integer Height = 1100\nend type\n" +
+        function("Open",
+                 "sqlca.DBMS = \"ODBC\"\n"
+                 " sqlca.DBParm = \"ConnectString='Driver=SQLite3;Database=:memory:;BigInt=1'\"\n connect;\n"
+                 " execute immediate \"create table sheets (id integer primary key, sheet blob)\";\n"
+                 " list.Create(\"rowscape(processing=grid) retrieve(statement=~\"select id, sheet from sheets~\")"
+                 " update(table=sheets) column(name=id type=long key=yes)"
+                 " column(name=sheet type=blob edit.style=document width=300 height=90)\")\n"
+                 " list.SetTransObject(sqlca)\n copy.InsertClass(\"Excel.Sheet.8\")\n"
+                 " list.ImportString(\"1~r~n2\")\n list.SetItem(1, 2, copy.ObjectData)\n"
+                 " list.SetItem(2, 2, copy.ObjectData)\n"
+                 " return string(list.Update()) + string(list.Retrieve())") +
+        function("Edit", "return string(list.OleActivate(2, 2, 0))") +
+        function("Cells",
+                 "string cells\n long row\n list.AcceptText()\n"
+                 " copy.ObjectData = list.Parts.sheet.data[list.GetRow()]\n for row = 1 to 4\n"
+                 "  cells += string(copy.object.Worksheets(1).Cells(row, 1).Value) + \" \"\n end for\n"
+                 " return cells");
+    for (size_t i = 0; i < std::size(timers); ++i)
+        window += function("Timer" + std::to_string(i), std::string(timers[i]) + "\n return \"\"");
+    Application application({{"test.sra", application_source}, {"main.srw", window}});
+    Application::Steps steps{[&] { EXPECT_EQ(application.call("main", "Open"), "12"); },
+                             [&] { EXPECT_EQ(application.call("main", "Edit"), "1"); }};
+    for (size_t i = 0; i < std::size(timers); ++i) {
+        steps.emplace_back([] { typeText("12"); });
+        steps.emplace_back([&, i] {
+            const platform::Unprompted timer(true);
+            application.call("main", "Timer" + std::to_string(i));
+        });
+        steps.emplace_back([] {
+            typeText("3");
+            typeKey(VK_RETURN);
+        });
+    }
+    steps.emplace_back([] {
+        typeKey(VK_UP);
+        typeText("4");
+    });
+    steps.emplace_back([&] {
+        const platform::Unprompted timer(true);
+        EXPECT_EQ(application.call("main", "Cells"), "123 123 123 123 ");
+    });
+    steps.emplace_back([&] {   // a menu's script takes over what the timer has left
+        EXPECT_EQ(application.call("main", "Cells"), "123 123 123 4 ");
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    });
+    application.run(steps);
 }
 
 }   // namespace

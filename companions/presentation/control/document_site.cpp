@@ -50,10 +50,10 @@ HRESULT DocumentSite::Invalidate(int32_t* unanswered) {
 HRESULT DocumentSite::NotifyParent(int32_t notice, int32_t* answer) {
     int32_t unanswered = 1;
     *answer = 0;
-    with(&unanswered, [&](Presentation& it, Documents&, const HeldDocument& document) {
+    with(&unanswered, [&](Presentation&, Documents& documents, const HeldDocument& document) {
         if (notice != notice_save && notice != notice_save_object && notice != notice_close) return;
         (notice == notice_close ? document->hasEnded : document->wasSaved) = true;
-        PostMessageA(it.view.window, document_message, 0, 0);
+        documents.postNews();
     });
     return S_OK;
 }
@@ -75,7 +75,7 @@ HRESULT DocumentSite::UIDeactivated(int32_t* unanswered) {
         notify(it, out_of_place);
         documents.inPlace.reset();
         documents.info = {};
-        if (it.view.window) PostMessageA(it.view.window, document_message, 0, 0);
+        documents.postNews();
     });
 }
 

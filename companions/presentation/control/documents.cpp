@@ -86,8 +86,12 @@ void Documents::followRows(const RowsChange& change) {
     }
     const bool isAnew = change.kind == RowsChange::reset || change.kind == RowsChange::retrieved;
     const auto hasGone = [](const HeldDocument& each) { return each->place == no_place && !each->row; };
-    if (isAnew && presentation_.view.window && std::ranges::any_of(all, hasGone))
-        PostMessageA(presentation_.view.window, document_message, 0, 0);
+    if (isAnew && std::ranges::any_of(all, hasGone)) postNews();
+}
+
+void Documents::postNews() {
+    if (const HWND window = presentation_.view.window)
+        PostMessageA(window, document_message, platform::isUnprompted(), 0);
 }
 
 HeldDocument Documents::of(const DocumentSite& site) const {
@@ -190,14 +194,18 @@ bool Documents::take(const HeldDocument& document) {
     return true;
 }
 
-void Documents::takeAll() {
+void Documents::takeAll(bool isAsked) {
     const std::vector<HeldDocument> used = all;
     for (const HeldDocument& document : used) {
+        const auto isOver = [&] {
+            const bool isLeft = document->isUsed && document != inPlace && !isOpen(*document) &&
+                                (document->hasEnded || document->wasInPlace);
+            return isLeft || document->place == no_place;
+        };
         if (document->row) continue;                                    // it may come again
+        if (!isAsked && !document->wasSaved && !isOver()) continue;     // somebody works in it
         if (!take(document) && document->place != no_place) continue;   // it is tried again
-        const bool hasLeft = document->isUsed && document != inPlace && !isOpen(*document) &&
-                             (document->hasEnded || document->wasInPlace);
-        if (!hasLeft && document->place != no_place) continue;
+        if (!isOver()) continue;
         if (document->wasInPlace && !leave(document)) continue;
         std::erase(all, document);   // painting makes it anew from the item
     }
@@ -277,9 +285,13 @@ bool activateDocument(Presentation& presentation, uint32_t row, uint32_t column,
     const std::shared_ptr<Documents> documents = documentsOf(presentation);
     const HeldDocument document = documents->find(presentation.rows->placeOf(row), column);
     if (!document || (documents->inPlace != document && !documents->leave())) return false;
-    const uint32_t now = held->rows == document->rows ? held->rows->rowOf(document->place) : 0;   // after a script
-    if (!held->view.window || !now || std::ranges::find(documents->all, document) == documents->all.end()) return false;
-    ensureVisible(presentation, now, column);
+    const auto rowNow = [&] {   // after a script
+        const bool isThere =
+            held->view.window && held->rows == document->rows && std::ranges::count(documents->all, document);
+        return isThere ? held->rows->rowOf(document->place) : 0;
+    };
+    if (!rowNow() || goTo(presentation, rowNow(), column) < 0 || !rowNow()) return false;
+    ensureVisible(presentation, rowNow(), column);
     document->isUsed = true;
     document->hasEnded = false;
     ROIACTIVATEINFO info;

@@ -3,7 +3,7 @@
 // An item is what a compound file has. It is shown by the picture within it, and its program starts only when somebody activates it: in
 // place over its field, or in a window of its own. What was changed there becomes the item's new value when the document is left, saved
 // or closed, and when scripts want what was typed (`acceptText`).
-// Until then it stays with its row, also when the list is read anew.
+// Until then it stays with its row, whatever a timer's script does to the list.
 //
 // Calls to a document may run scripts and end everything, so callers hold the presentation, and these functions the documents.
 
@@ -51,9 +51,10 @@ public:
     HeldDocument find(Place place, uint32_t column);   // made when the item has one; null for none
     HeldDocument of(const DocumentSite& site) const;
     bool take(const HeldDocument& document);   // what has changed becomes the item; false when it can't be had
-    void takeAll();
-    bool leave();   // the one in place; false when it refuses
-    void end();     // all of them, without taking anything
+    void takeAll(bool isAsked = true);         // else only what was saved, left or closed
+    bool leave();                              // the one in place; false when it refuses
+    void end();                                // all of them, without taking anything
+    void postNews();                           // one was saved, left or closed, or its row has gone
     void rowsChanged(const RowsChange& change) override {
         withinMemory(false, [&] { return followRows(change), true; });
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "control/control.h"
+#include "control/documents.h"
 #include "control/field.h"
 #include "control/screen.h"
 #include "conversion.h"
@@ -75,8 +76,9 @@ bool isIn(const Presentation& presentation) {   // a field, or he comes back to 
     return hasKeys(presentation) || fieldWindow(presentation);
 }
 
-bool isTyping(const Presentation& presentation) {   // or choosing
+bool isTyping(const Presentation& presentation) {   // or choosing, or in a document of another program
     const auto* const field = static_cast<const Field*>(presentation.control.get());
+    if (presentation.documents && presentation.documents->inPlace) return true;
     return isIn(presentation) && (presentation.view.typed || (field && field->isChoosing()));
 }
 

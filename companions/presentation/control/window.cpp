@@ -224,7 +224,10 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     const Held presentation = handles::find(window);
     if (!presentation) return DefWindowProcA(window, message, word, value);
     Presentation& own = *presentation;
-    if (message == closingMessage()) message = document_message;
+    if (message == closingMessage()) {
+        if (const auto documents = own.documents) documents->takeAll();
+        return 0;
+    }
     switch (message) {
     case WM_DESTROY: showWaiting(own); break;
     case WM_NCDESTROY: detach(window, presentation); break;
@@ -259,9 +262,11 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         followRows(own);
         return 0;
     }
-    case document_message:
-        if (const auto documents = own.documents) documents->takeAll();
+    case document_message: {
+        const platform::Unprompted asThen(word);
+        if (const auto documents = own.documents) documents->takeAll(false);
         return 0;
+    }
     case platform::message_take_over: return !letsGo(own);
     case platform::message_place_of_field:
         if (!currentField(own)) return 0;

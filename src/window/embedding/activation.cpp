@@ -13,6 +13,7 @@
 #include "ole/controls/control.h"
 #include "toolkit/menu.h"
 #include "toolkit/messages/after_click.h"
+#include "toolkit/messages/dispatching.h"
 #include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -236,6 +237,7 @@ bool FN_OleControlMessage(FN_CTLDATA& control, uint32_t message, uintptr_t word,
         return true;
     }
     if (message == message_notice) {
+        const platform::Unprompted program(true);   // the document's: somebody may be in the middle of a number there
         constexpr uint32_t first_code = 30;
         FN_CtlNotifyParent(window, static_cast<uint32_t>(value) + first_code);
         return true;
