@@ -593,9 +593,9 @@ event Open ()
    letter.ReplaceText("Dear customer, your desk is on its way.")
 end event
 
-// What was done last stands in the title.
+// Nothing is kept here, so this only tells that it was pressed.
 event save.Clicked ()
-   parent.Title = "All controls – saved"
+   parent.Title = "All controls – Save"
 end event
 event change.Clicked ()
    MessageBox("All controls", "Hello, " + name.Text + "!")

@@ -11,9 +11,22 @@ end type
 event Open ()
    OpenSheet(products, desk, 2, SheetOriginal)
    OpenSheet(order_list, desk, 2, SheetOriginal)
-   order first
-   OpenSheetWithParm(first, 9, desk, 2, SheetOriginal)
+   ShowOrder(9)
 end event
+
+// One that is open already comes to the front: two windows would save it without knowing of each other. 0 begins a new one.
+public subroutine ShowOrder (long id)
+   Window sheet = GetFirstSheet()
+   order one, found
+   while IsValid(sheet)
+      if ClassName(sheet) = "order" then
+         one = sheet
+         if id > 0 and one.Id = id then found = one
+      end if
+      sheet = GetNextSheet(sheet)
+   end while
+   OpenSheetWithParm(found, id, this, 2, SheetOriginal)
+end subroutine
 
 // Lets the sheet in front do something that the menu asks for.
 public subroutine Tell (string job)
@@ -26,5 +39,5 @@ end subroutine
 public subroutine TellPrinted (long result)
    string printer = GetPrinter()
    if Pos(printer, "~t") > 0 then printer = Left(printer, Pos(printer, "~t") - 1)
-   if result = 1 then SetMicroHelp("Printed by " + printer)
+   if result = 1 then SetMicroHelp("Printed by " + printer) else MessageBox(Title, printer + " can't print now.", IconExclamation)
 end subroutine

@@ -8,6 +8,10 @@ global type order from Window
    event Paper ()
 public:
    long Id
+private:
+   long Version            // counts up in the database with each change
+   string Before           // what stood in the fields when they were read or saved
+   boolean HasNewPrices
 end type
 
 type number_text from Label within order
@@ -154,9 +158,17 @@ end type
 event Open ()
    Move(1090, 910)
    Id = Message.NumberParameter
-   string name, town, carrier, text
+   ordered.Text = String(Today(), "dd.mm.yyyy")
+   freight.Checked = true
+   if not Read() then post Close(this)
+   Before = Content()
+end event
+
+private function boolean Read ()
+   string name, carrier, text
    date day, latest
    decimal(2) percent
+   long parts
    declare names cursor for select distinct customer from orders order by customer;
    open names;
    fetch names into :name;
@@ -164,81 +176,119 @@ event Open ()
       customer.AddItem(name)
       fetch names into :name;
    end while
+   if Failed(Title) then return false
    close names;
-   if Id > 0 then
-      select customer, town, ordered, due, discount, carrier, remark
-         into :name, :town, :day, :latest, :percent, :carrier, :text from orders where id = :Id;
-      Title = "Order " + String(Id) + " – " + name
-      number.Text = String(Id)
-      customer.Text = name
-      ordered.Text = String(day, "dd.mm.yyyy")
-      due.Text = String(latest, "dd.mm.yyyy")
-      discount.Text = String(percent, "0.00")
-      freight.Checked = carrier = "F"
-      parcel.Checked = carrier <> "F"
-      if not IsNull(text) then tabs.notes.remark.Text = text
-      blob sheet
-      selectblob prices into :sheet from orders where id = :Id;
-      if Len(sheet) > 0 then tabs.prices.agreed.ObjectData = sheet
-   else
-      ordered.Text = String(Today(), "dd.mm.yyyy")
-      freight.Checked = true
-   end if
-   tabs.goods.list.Retrieve(Id)
+   if Id = 0 then return true
+   select customer, ordered, due, discount, carrier, parts, remark, version
+      into :name, :day, :latest, :percent, :carrier, :parts, :text, :Version from orders where id = :Id;
+   if Failed(Title) then return false
+   Title = "Order " + String(Id) + " – " + name
+   number.Text = String(Id)
+   customer.Text = name
+   ordered.Text = String(day, "dd.mm.yyyy")
+   due.Text = String(latest, "dd.mm.yyyy")
+   discount.Text = String(percent, "0.00")
+   freight.Checked = carrier = "F"
+   parcel.Checked = carrier <> "F"
+   partly.Checked = parts = 1
+   if not IsNull(text) then tabs.notes.remark.Text = text
+   blob sheet
+   selectblob prices into :sheet from orders where id = :Id;
+   if Failed(Title) then return false
+   if Len(sheet) > 0 then tabs.prices.agreed.ObjectData = sheet
+   return tabs.goods.list.Retrieve(Id) >= 0
+end function
+
+// What people can change here. The items know that themselves, and the sheet tells it.
+private function string Content ()
+   return customer.Text + "~t" + ordered.Text + "~t" + due.Text + "~t" + discount.Text + "~t" + String(freight.Checked) + "~t" + &
+      String(partly.Checked) + "~t" + tabs.notes.remark.Text
+end function
+
+event agreed.DataChange ()
+   HasNewPrices = true
 end event
 
-// What the menu asks for, and the button.
-event Keep ()
+// Tells what is wrong in a field, and leads there.
+private function boolean Refused (DraggableObject field, string problem)
+   MessageBox(Title, problem, IconExclamation)
+   field.SetFocus()
+   dynamic field.SelectText(1, 99)          // what is typed replaces it
+   return false
+end function
+
+// Saves all or nothing. When it gives false, people have been told why.
+public function boolean Saved ()
+   Rowscape items = tabs.goods.list
    date day, latest
    decimal(2) percent
    string name = customer.Text, text = tabs.notes.remark.Text, carrier = "P"
+   long parts, saving = Id, next = Version + 1, row
    if freight.Checked then carrier = "F"
-   ordered.GetData(day)
-   discount.GetData(percent)
-   if name = "" or due.GetData(latest) <> 1 then
-      MessageBox(Title, "An order needs a customer and a day when it is due.", IconExclamation)
-      return
-   end if
+   if partly.Checked then parts = 1
+   if items.AcceptText() <> 1 then return false
+   if name = "" then return Refused(customer, "~"Customer~" is still empty.")
+   if ordered.GetData(day) <> 1 then return Refused(ordered, "~"Ordered on~" needs a valid date.")
+   if due.GetData(latest) <> 1 then return Refused(due, "~"Due on~" needs a valid date.")
+   if discount.GetData(percent) <> 1 or percent < 0 then return Refused(discount, "~"Discount %~" goes from 0 to 99.99.")
    blob sheet
    try
       sheet = tabs.prices.agreed.ObjectData
    catch (RuntimeError failure)
-      return   // LibreOffice has just ended, which it says itself: what is left can be saved again
+      return false   // LibreOffice has just ended, which it says itself: what is left can be saved again
    end try
-   boolean isNew = Id = 0
-   if isNew then
-      select max(id) + 1 into :Id from orders;
-      insert into orders (id, customer, ordered, due, discount, carrier, remark, state)
-         values (:Id, :name, :day, :latest, :percent, :carrier, :text, 'N');
+   if Id = 0 then
+      select coalesce(max(id), 0) + 1 into :saving from orders;
+      if Failed(Title) then return false
+      insert into orders (id, customer, ordered, due, discount, carrier, parts, remark, state, version)
+         values (:saving, :name, :day, :latest, :percent, :carrier, :parts, :text, 'N', :next);
    else
       update orders set customer = :name, ordered = :day, due = :latest, discount = :percent, carrier = :carrier,
-         remark = :text where id = :Id;
+         parts = :parts, remark = :text, version = :next where id = :Id and version = :Version;
    end if
-   if sqlca.StatusCode = 0 then updateblob orders set prices = :sheet where id = :Id;
-   if sqlca.StatusCode < 0 then
-      string problem = sqlca.ErrorText   // such as that a colleague has just taken this number
-      rollback;
-      if isNew then Id = 0
-      MessageBox(Title, problem, IconExclamation)
-      return
+   if Failed(Title) then return false       // such as when a colleague has just taken this number
+   if sqlca.RowCount = 0 then
+      MessageBox(Title, "A colleague has changed this order meanwhile. Please open it anew.", IconExclamation)
+      return false
    end if
-   long row
-   for row = 1 to tabs.goods.list.RowCount()
-      if isNew or IsNull(tabs.goods.list.GetItemNumber(row, "id")) then tabs.goods.list.SetItem(row, "id", Id)
+   updateblob orders set prices = :sheet where id = :saving;
+   if Failed(Title) then return false
+   for row = 1 to items.RowCount()
+      if items.GetItemStatus(row, 0, BufferMain) = StatusNewAndChanged then items.SetItem(row, "id", saving)
    end for
-   long saved = tabs.goods.list.Update(true, false)
-   if saved = 1 then commit;
-   if saved = 1 and sqlca.StatusCode = 0 then
-      tabs.goods.list.ResetUpdate()
-      Title = "Order " + String(Id) + " – " + name
-      number.Text = String(Id)
-      if IsValid(order_list) then order_list.list.Retrieve()
-   else
-      string reason = sqlca.ErrorText    // such as a full disk
+   if items.Update(true, false) <> 1 then
       rollback;
-      if isNew then Id = 0               // the next try begins anew
-      if saved = 1 then MessageBox(Title, reason, IconExclamation)   // else the list tells its own
+      return false
    end if
+   commit;
+   if Failed(Title) then return false       // such as when the disk is full
+   items.ResetUpdate()
+   Id = saving
+   Version = next
+   Before = Content()
+   HasNewPrices = false
+   Title = "Order " + String(Id) + " – " + name
+   number.Text = String(Id)
+   if IsValid(order_list) then order_list.list.Retrieve()
+   return true
+end function
+
+event CloseQuery ()                         // 1 keeps the window open
+   if tabs.goods.list.AcceptText() <> 1 then return 1
+   if Content() = Before and not HasNewPrices and tabs.goods.list.ModifiedCount() = 0 then return 0
+   SetFocus()                               // the desk asks all of its sheets, also those behind others
+   case MessageBox(Title, "Save the changes?", IconQuestion, ButtonsYesNoCancel)
+   when 1
+      if Saved() then return 0
+   when 2
+      return 0                              // without saving
+   end case
+   return 1                                 // not saved, Cancel, or nobody could be asked now
+end event
+
+// What the menu asks for.
+event Keep ()
+   Saved()
 end event
 
 event Paper ()
@@ -246,17 +296,19 @@ event Paper ()
 end event
 
 event add_button.Clicked ()
-   long row
-   row = tabs.goods.list.InsertRow(0)
-   tabs.goods.list.SetItem(row, "position", row)
-   tabs.goods.list.SetItem(row, "pieces", 1)
-   tabs.goods.list.SetRow(row)
-   tabs.goods.list.SetColumn("article")
-   tabs.goods.list.SetFocus()
+   Rowscape items = tabs.goods.list
+   long row = items.InsertRow(0)
+   items.SetItem(row, "position", row)
+   items.SetItem(row, "pieces", 1)
+   items.SetItemStatus(row, 0, BufferMain, StatusNew)      // nothing to save until somebody types there
+   items.SetRow(row)
+   items.SetColumn("article")
+   tabs.SelectTab(1)
+   items.SetFocus()
 end event
 
 event keep_button.Clicked ()
-   parent.TriggerEvent("Keep")
+   Saved()
 end event
 
 event close_button.Clicked ()

@@ -23,9 +23,7 @@ event list.Constructor ()
 end event
 
 event list.DoubleClicked ()
-   if row < 1 then return 0
-   order sheet
-   OpenSheetWithParm(sheet, GetItemNumber(row, "id"), desk, 2, SheetOriginal)
+   if row > 0 then desk.ShowOrder(GetItemNumber(row, "id"))
 end event
 
 event Resize ()
