@@ -16,10 +16,11 @@ forward prototypes
    subroutine Remind (date today)
 end prototypes
 
-// Tells what went wrong with the last statement.
+// Tells what went wrong with the last statement, and takes back what belongs to it.
 public function boolean Failed (string task)
    if sqlca.StatusCode >= 0 then return false
    print(task + ": " + sqlca.ErrorText)
+   rollback;
    return true
 end function
 
@@ -40,6 +41,7 @@ public subroutine Fill ()
    end for
    update orders set paid = due where id in (1, 2, 4);
    commit;
+   Failed("The orders can't be kept")
 end subroutine
 
 public subroutine Remind (date today)
@@ -58,6 +60,7 @@ public subroutine Remind (date today)
       if orders = 1 then noun = " order" else noun = " orders"
       print(customer + ": " + String(orders) + noun + ", " + String(amount, "#,##0.00") + ", due since " + String(due, "yyyy-mm-dd"))
    end while
+   if Failed("Some orders can't be read") then return
    close open_orders;
 end subroutine
 
@@ -69,6 +72,7 @@ event long Open (string commandline)
 
    long tables
    select count(*) into :tables from sqlite_master where name = 'orders';
+   if Failed("The database can't be read") then return 1
    if tables = 0 then Fill()
    Remind(Date(2026, 5, 1))
    disconnect;

@@ -25,7 +25,9 @@ public subroutine Fill ()
       date booked = RelativeDate(Date(2026, 1, 1), Mod(id, 365))
       decimal(2) amount = id * 0.25
       insert into entries (id, account, booked, amount) values (:id, :account, :booked, :amount);
+      if sqlca.StatusCode < 0 then exit
    end for
+   if sqlca.StatusCode < 0 then print(sqlca.ErrorText)
 end subroutine
 
 event long Open (string commandline)
@@ -53,8 +55,9 @@ event long Open (string commandline)
    all.SetText("-1")
    print("accepted: " + String(all.AcceptText()) + ", " + all.Corrected)
    all.SetText("5")
-   print("accepted: " + String(all.AcceptText()) + ", updated: " + String(all.Update()))
-   commit;
+   print("accepted: " + String(all.AcceptText()) + ", updated: " + String(all.Update(true, false)))
+   if sqlca.StatusCode = 0 then commit;
+   if sqlca.StatusCode = 0 then all.ResetUpdate() else print(sqlca.ErrorText)
    print(String(all.Retrieve(Date(2026, 12, 31))) + " entries")
    if commandline <> "" then print("printed: " + String(all.Print()))
 

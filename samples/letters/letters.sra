@@ -1,4 +1,5 @@
-// Lists overdue orders in the spreadsheet overdue.xlsx, and writes a letter to each customer, such as "Café Müller.docx".
+// Lists overdue orders in the spreadsheet overdue.xlsx, and writes a letter to each customer, such as "Café Müller.docx". One that is
+// there already stays, since somebody may have changed it.
 //
 // LibreOffice does the work, under the names that spreadsheets and letters have in scripts.
 
@@ -53,6 +54,10 @@ end subroutine
 public subroutine Remind (OleObject word, Order orders[], string customer)
    OleObject letter, text
    long i
+   if FileExists(customer + ".docx") then
+      print(customer + ".docx is there already")
+      return
+   end if
    letter = word.Documents.Add()
    text = word.Selection
    text.TypeText("Dear " + customer + ",")

@@ -60,6 +60,7 @@ event long Open (string commandline)
    end for
    print(Column("To be paid", 12) + Amount(total, 24))
    print("Payable until " + String(RelativeDate(Date(2026, 3, 31), 30), "yyyy-mm-dd"))
-   if faults > 0 then print(String(faults) + " line could not be read")
+   if faults = 1 then print("1 line could not be read")
+   if faults > 1 then print(String(faults) + " lines could not be read")
    return 0
 end event

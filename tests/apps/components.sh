@@ -44,6 +44,21 @@ diff "$folder/output" "$sources/till/expected.txt" || { cat "$folder/log"; exit 
 from_guide bill.tcl >"$folder/bill.tcl"
 [ "$(tclsh "$folder/bill.tcl" "127.0.0.1:$port" "till's secret")" = "19.49, due on 2024-03-12" ]
 
+# In the sample, what can't be written down isn't sold.
+cp -r "$sources/../../../samples/shop" "$folder/sample"
+sed -i "s|build/shop.db|$folder/shop.db|" "$folder/sample/server/OpenStock.srf"
+"$kz" run "$folder/sample/server" >/dev/null
+"$kz" build "$folder/sample/server" -o "$folder/sample/built/shop" >/dev/null
+mkdir "$component/C4"
+cp "$folder/sample/built/server.kzd" "$component/C4/"
+sed 's/^cookie=.*/cookie=4/' "$folder/sample/server/properties" >"$component/properties"
+buy() { tclsh "$folder/sample/buy.tcl" "till's secret" "Desk lamp" "$1" "127.0.0.1:$port"; }
+sql() { python3 -c 'import sqlite3, sys; print(*sqlite3.connect(sys.argv[1]).execute(sys.argv[2]))' "$folder/shop.db" "$1"; }
+[ "$(buy 2)" = "8 are left." ]
+sql "create trigger full before insert on sales begin select raise(abort, 'The book is full'); end"
+if buy 3; then exit 1; fi
+[ "$(sql "select pieces from stock where article = 'Desk lamp'")" = "(8,)" ]
+
 # Who isn't let in ends like anybody else.
 mkdir "$folder/stranger"
 cat >"$folder/stranger/stranger.sra" <<'END'

@@ -81,11 +81,19 @@ end event
 
 event buy.Clicked ()
    long row = articles.GetRow()
-   if row < 1 then return 0
+   decimal number
+   if row < 1 or pieces.GetData(number) <> 1 or number < 1 then
+      MessageBox("Shop", "Choose an article, and a number from 1 to 999.")
+      return
+   end if
    try
-      Mine.Buy("till", articles.GetItemString(row, "article"), Long(pieces.Text))
-   catch (OutOfStock problem)
-      MessageBox("Shop", "There are only " + String(problem.Left) + " left.")
+      try
+         Mine.Buy("till", articles.GetItemString(row, "article"), number)
+      catch (OutOfStock problem)
+         MessageBox("Shop", "There are only " + String(problem.Left) + " left.")
+      end try
+      event parent.Show()
+   catch (RuntimeError failure)
+      MessageBox("Shop", "The shop doesn't answer as it should. " + failure.GetText(), IconExclamation)
    end try
-   parent.TriggerEvent("Show")
 end event

@@ -10,9 +10,10 @@ public function ResultSet Articles ()
    DataStore all
    all = create DataStore
    all.ObjectName = "articles"
-   OpenStock(sqlca)
+   OpenStock()
    all.SetTransObject(sqlca)
    all.Retrieve()
+   Check()
    all.GenerateResultSet(rows)
    disconnect;
    return rows
@@ -20,12 +21,14 @@ end function
 
 // Returns how many are left.
 public function long Buy (string customer, string article, long pieces) throws OutOfStock
-   OpenStock(sqlca)
+   OpenStock()
    long left
    decimal(2) price
    update stock set pieces = pieces - :pieces where article = :article and pieces >= :pieces and :pieces > 0;
+   Check()
    boolean isTaken = (sqlca.RowCount = 1)
    select price, pieces into :price, :left from stock where article = :article;
+   Check()
    if not isTaken then
       disconnect;
       OutOfStock problem
@@ -34,6 +37,7 @@ public function long Buy (string customer, string article, long pieces) throws O
       throw problem
    end if
    insert into sales (customer, article, pieces, price) values (:customer, :article, :pieces, :price);
+   Check()
    disconnect;
    Total += price * pieces
    return left

@@ -10,12 +10,11 @@ external prototypes
 end prototypes
 
 event long Open (string commandline)
-   if not OpenStock(sqlca) then
-      print(sqlca.ErrorText)
-      return 0
-   end if
+   OpenStock()
    execute immediate "create table stock (article varchar(40) primary key, price decimal(18,2), pieces integer)";
+   Check()                                // such as when it is there already
    execute immediate "create table sales (customer varchar(40), article varchar(40), pieces integer, price decimal(18,2))";
+   Check()
    string articles[] = {"Café table", "Desk lamp", "Container on castors"}
    decimal(2) prices[] = {129.00, 89.50, 146.80}
    long i
@@ -23,9 +22,11 @@ event long Open (string commandline)
       string article = articles[i]
       decimal(2) price = prices[i]
       insert into stock (article, price, pieces) values (:article, :price, 10);
+      Check()
    end for
-   if sqlca.StatusCode < 0 then print(sqlca.ErrorText) else print("The shop has " + String(i - 1) + " articles.")
    commit;
+   Check()
    disconnect;
+   print("The shop has " + String(i - 1) + " articles.")
    return 0
 end event

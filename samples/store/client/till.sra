@@ -25,13 +25,13 @@ event long Open (string commandline)
    server.Location = location
    server.ApplicationName = port
    server.UserId = "till"
-   if server.ConnectToRemote() <> 0 then
+   Failure = server.ConnectToRemote()
+   if Failure = 0 then Failure = server.CreateInstance(goods)
+   if Failure <> 0 then
       print(server.ErrorText)
-      Failure = 1
       return 0
    end if
 
-   server.CreateInstance(goods)
    print("There are " + String(goods.Left("bolts")) + " bolts.")
    paper = create receipt
    goods.Sell("bolts", number, paper)
