@@ -238,6 +238,7 @@ same(ask('goods', 'asked', [('request_method', 'user')], [('Request_Method', 'cg
 same(ask('Transaction', 'ClassName'), [('F2', False, "Could not create remote Velmorandine object 'Transaction'")])
 same(ask('goods', 'asked', [('a', 'b')], cut=-6), [('F2', False, "Error reading message 'A message was not fully transmitted.'")])
 
+same(get('Prices/List'), 500)   # there is no table yet
 # Two visitors change rows of the guide's form.
 with sqlite3.connect(folder / 'shop.db') as shop:
     shop.executescript("create table goods (id integer primary key, name, price decimal); insert into goods values (1, 'Müller & \"Co\"', 1.5), (2, 'nut', 2);"
@@ -321,7 +322,7 @@ same(get('Goods/Plain'), 500)
 started[0].send_signal(signal.SIGTERM)
 same(started[0].wait(60), 0)
 output = (folder / 'output0').read_text()
-same((output.count('begin []\n'), output.count('end\n'), 'never' in output), (50, 41, False))
+same((output.count('begin []\n'), output.count('end\n'), 'never' in output), (51, 41, False))
 same('in connectionbegin event of object shop' in output, True)
 same(get('Goods/Plain'), 500)   # nobody listens
 for name, complaint in {'none.web': f"the settings file {folder}/none.web can't be read", 'shop.web': 'no class and function'}.items():
