@@ -5,13 +5,21 @@
 
 #include <cstdint>
 
+struct MSG;
+
 #pragma GCC visibility push(default)
 
 namespace platform {
 
 bool isKeyHeld();   // the last key that the thread has taken was down already
-bool hasWritten(
-    uint32_t within);   // milliseconds: the last key that the thread has taken wrote a letter, a digit or a sign
+
+// Somebody types without looking, and comes to a button. There a letter would press one, were it not for this: it belongs to a text when it comes as
+// quickly behind others as people type, also with Tab between. So does all that follows as quickly, but for commands and a second Enter.
+inline constexpr uint32_t time_between_letters = 500;
+bool isTyping(uint32_t time);             // what comes then is as quick
+bool belongsToLostText(const MSG& key);   // asked once for each, before anybody else has it
+void expectLostText(bool isOne);          // or else what is typed next begins anew
+
 uint64_t lastInput();   // another number after each key, press and movement that the thread has taken
 
 // A number that changes whenever somebody goes to another control by Tab or by its letter, and with each press of the mouse and keys such as

@@ -22,11 +22,11 @@ CHOSEN = 'state', 'free', 'town', 'kind'
 COLUMNS = ['name', 'price', 'state', 'free']
 # What is pressed: its class, its event, its letter, and where the mouse goes.
 PRESSED = {
+    'list': ('Rowscape', 'RowChanged', '', '20 50'),   # the next ones come behind its last field
     'book': ('PushButton', 'Clicked', 'b', '10 10'), 'ready': ('PushButton', 'Clicked', 'r', '10 10'), 'never': ('PushButton', 'Clicked', 'n', '10 10'),
-    'look': ('PicturePushButton', 'Clicked', 'l', '10 10'), 'paid': ('CheckButton', 'Clicked', 'p', '5 8'), 'small': ('OptionButton', 'Clicked', 's', '5 8'),
+    'look': ('PicturePushButton', 'Clicked', 'l', '10 10'), 'next': ('TextField', '', '', '20 10'), 'paid': ('CheckButton', 'Clicked', 'p', '5 8'), 'small': ('OptionButton', 'Clicked', 's', '5 8'),
     'texts': ('TextList', 'SelChanged', '', '20 24'), 'drop': ('DropDownList', 'SelChanged', '', '20 10'), 'rows': ('Rowscape', 'RowChanged', '', '20 50'),
-    'tree': ('TreeViewControl', 'SelChanged', '', '40 24'), 'view': ('ListViewControl', 'Clicked', '', '20 24'), 'tabs': ('TabControl', 'SelChanged', '', '70 10'),
-    'next': ('TextField', '', '', '20 10'), 'list': ('Rowscape', 'RowChanged', '', '20 50')}
+    'tree': ('TreeViewControl', 'SelChanged', '', '40 24'), 'view': ('ListViewControl', 'Clicked', '', '20 24'), 'tabs': ('TabControl', 'SelChanged', '', '70 10')}
 MEANWHILE = [['serve', 'timer Warn', 'serve', 'rest'], *[['serve', 'timer ' + each, 'serve', 'rest', 'timer Forget', 'serve', 'rest'] for each in ('Tell', 'TellAndGoBack')]]
 ELSEWHERE = {'other': '10 10', 'others': '20 24'}   # in another window
 HIGH = 'Rowscape', 'TextList', 'TreeViewControl', 'ListViewControl', 'DropDownList', 'TabControl', 'TextArea'
@@ -241,9 +241,36 @@ class Person:
         isBack = how == 'back' and isLeft and not hasKeys
         return heard if how == 'refused' or isBack else heard + [pressed]
 
+    def rush(self):
+        """He types over the end of a list, or of a field, without looking, and comes to a button. Only what he does there when he has looked
+        presses one, or a blank and Enter when he types nothing there."""
+        dice, desk = self.dice, self.desk
+        desk.do('serve', 'clip name')
+        desk.ask('call Begin')
+        self.settle()
+        desk.do('clip nothing')
+        desk.ask('call Await')
+        cells, button, byEnter = dice.choice([(8, 'book', 'book'), (1, 'paid', 'ready')])
+        if cells == 1: desk.do('click next 20 10', 'serve')
+        commands = ['type 2', key('Tab')] * cells
+        for _ in range(dice.randint(0, 2)): commands.insert(dice.randrange(cells), 'serve')
+        ways = {'type  ': button, key('Return'): byEnter}
+        if dice.random() < .8:
+            for _ in range(dice.randint(1, 4)):
+                commands += ['type ' + ''.join(dice.choice('brnlpsaeiou12') for _ in range(dice.randint(1, 6))), dice.choice(['type  ', key('Tab'), key('Return')])]
+            commands += ['pause 550', 'rest']
+            ways.update({'type ' + PRESSED[name][2]: name for name in ('book', 'look', 'paid')})
+        way = dice.choice(list(ways))
+        desk.do(*commands, way)
+        self.settle()
+        told, now = desk.ask('call Told', 'where')
+        heard = [each for each in told.split(';')[:-1] if each in PRESSED and each != 'list']
+        if heard != [ways[way]]: return f'types on over the end, {commands}, {way}: {heard}, not {ways[way]}; {now}'
+
     def press(self):
         """What is wrong then, or None."""
         dice, desk = self.dice, self.desk
+        if dice.random() < .2: return self.rush()
         field, pressed = dice.choice([*FIELDS, *COLUMNS]), dice.choice([*PRESSED, *ELSEWHERE, *self.keys])
         if field == 'inner' and dice.random() < .5: pressed = 'tabs'
         how, isPosted = dice.choice(list(QUESTIONS)), dice.random() < .5

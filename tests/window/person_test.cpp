@@ -133,6 +133,39 @@ TEST(PersonTest, EnterBehindANumberIsNoAnswerToAQuestionThatHasJustOpened) {
     showBoxes(false);
 }
 
+// Tab behind the last field leads to a button, where somebody goes on without looking. Then he looks.
+TEST(PersonTest, ATextThatGoesOnAtAButtonPressesNone) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\ntype name from TextField within main\nend type\n"
+          "type paid from CheckButton within main\n string Text = \"&Paid\"\nend type\n"
+          "type bill from PushButton within main\n string Text = \"Make &invoice\"\n boolean DefaultButton = true\nend "
+          "type\n"
+          "event paid.Clicked ()\n main.Tag += \"paid \"\nend event\n"
+          "event bill.Clicked ()\n main.Tag += \"invoice \"\nend event\n"
+          "public function string Told ()\n string told = Tag\n Tag = \"\"\n return told\nend function\n"}});
+    const struct {
+        const char *typed, *later, *told;
+    } cases[] = {{"rose\tivy hedge\t12\n", "", ""},
+                 {"rose\tivy ", "i", "invoice "},
+                 {"rose\t ", "", "paid "},
+                 {"rose\t\t\n", "", "invoice "},
+                 {"\tii", "", "invoice invoice "}};
+    Application::Steps steps;
+    for (const auto& one : cases) {
+        steps.push_back([&] {
+            SetFocus(application.window("name"));
+            typeText(one.typed);
+        });
+        if (*one.later) steps.push_back([] { usleep(600'000); });
+        steps.push_back([&] { typeText(one.later); });
+        steps.push_back([&] { EXPECT_EQ(application.call("main", "Told"), one.told) << one.typed; });
+    }
+    steps.push_back([&] { SendMessageA(application.window("main"), WM_CLOSE, 0, 0); });
+    application.run(steps);
+}
+
 // Who presses Save is asked by the field first, and answers by a press that closes the window: its release comes only later, elsewhere.
 TEST(PersonTest, AButtonHasItsClickThoughAPressAnswersTheField) {
     for (const auto& [field, way] :

@@ -21,6 +21,7 @@
 #include "toolkit/input.h"
 #include "toolkit/message.h"
 #include "toolkit/screen.h"
+#include "toolkit/user.h"
 #include "toolkit/windows/activation.h"
 #include "toolkit/windows/placing.h"
 #include "toolkit/windows/window_record.h"
@@ -237,8 +238,8 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
     start(dialog, value);
     if (isOpen(dialog)) {
         setWord(dialog, noticed_word, GetTickCount() + time_to_notice);
-        // Somebody types in a field: the next Enter belongs to that, too.
-        if (isUnprompted() && hasWritten(time_to_notice)) setWord(dialog, letter_word, ' ');
+        expectLostText(isUnprompted() &&
+                       isTyping(static_cast<uint32_t>(GetMessageTime())));   // Enter belongs to it, too
         ShowWindow(dialog, SW_SHOW);
     }
     const HWND outer = std::exchange(served_dialog, dialog);
@@ -251,6 +252,11 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
 
 void platform::handOver(MSG& message) {
     const HWND dialog = WaitingWindows::dialogAround(message.window);
+    if (belongsToLostText(message)) {
+        if (isKeyHeld()) return;
+        if (dialog) setWord(dialog, letter_word, 0);   // it was no answer
+        return MessageBeep(0);
+    }
     if (dialog && isOpen(dialog) && IsDialogMessageA(dialog, &message)) return;
     if (menu_keys && menu_keys(message)) return;
     TranslateMessage(&message);

@@ -134,29 +134,27 @@ void answerByLetter(HWND dialog, uint32_t = 0, uint32_t = 0, uint32_t = 0) {
     if (letter) withinMemory(false, [&] { return goToLetter(dialog, GetFocus(), letter); });
 }
 
-// Somebody types without looking, and a message comes. Several letters in a row are a text, with the blanks, Tab and Enter between them. So is what
-// no button has: the y of Meyer isn't Yes, and 12 with Enter no OK. A single letter may be the answer of somebody who knows what comes, and is one
-// if nothing follows. Enter alone is one at once, also the second one behind a text, and a blank only behind Tab.
-bool belongsToText(HWND dialog, const MSG& message) {
+// Somebody types without looking, and a message comes. A single letter may be the answer of somebody who knows what comes, and is one if nothing
+// follows; else it belongs to a text (held_keys.h). So does what no button has: 12 with Enter is no OK. Enter alone is an answer at once, and a
+// blank only behind Tab.
+bool mayBeginText(HWND dialog, const MSG& message) {
     const auto noticed = static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word));
-    const intptr_t last = GetWindowLongA(dialog, letter_word);
-    const bool isLetter = message.message == WM_CHAR, hasBegun = last > 0, isChoosing = last < 0;
-    const uint32_t letter = isLetter ? upperCode(static_cast<uint32_t>(message.word)) : 0;
+    const bool isUnread = isInputBefore(message.time, noticed);
+    const HWND chosenFrom = isUnread ? windowIn(dialog, chosen_word) : 0;
+    const uint32_t letter = message.message == WM_CHAR ? upperCode(static_cast<uint32_t>(message.word)) : 0;
     if (!noticed) return false;
-    if (!isInputBefore(message.time, noticed) && (!isLetter || nextWithLetter(dialog, message.window, letter)))
-        return false;
-    if (!isLetter && !hasBegun) {
-        if (message.word == VK_SPACE) return !isChoosing;
-        if (!isChoosing) setWord(dialog, letter_word, -static_cast<intptr_t>(message.window));
+    if (!isUnread && (!letter || nextWithLetter(dialog, message.window, letter))) return false;
+    if (!letter) {
+        if (message.word == VK_SPACE) return !chosenFrom;
+        if (!chosenFrom) setWord(dialog, chosen_word, message.window);
         return false;
     }
     if (isKeyHeld()) return true;
-    if (isChoosing) moveFocus(dialog, static_cast<HWND>(-last));   // it was the Tab before a word
-    if (hasBegun) MessageBeep(0);
-    const bool isEnd = !isLetter && message.word == VK_RETURN;
-    setWord(dialog, letter_word, isEnd ? 0 : hasBegun ? ' ' : letter);   // a blank is no button's
-    setWord(dialog, noticed_word, GetTickCount() + time_to_notice);
-    SetTimer(dialog, answer_timer, time_to_notice, answerByLetter);
+    if (chosenFrom) moveFocus(dialog, chosenFrom);   // it was the Tab before a word
+    setWord(dialog, chosen_word, 0);
+    setWord(dialog, letter_word, letter);
+    SetTimer(dialog, answer_timer, time_between_letters, answerByLetter);
+    expectLostText(true);
     return true;
 }
 
@@ -167,7 +165,7 @@ bool handleKeyDown(HWND dialog, const MSG& message) {
     const auto key = static_cast<int32_t>(message.word);
     const bool isAtButton = code & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON);
     const bool mayBeTyped = key == VK_SPACE || key == VK_TAB || key == VK_RETURN || (key >= VK_LEFT && key <= VK_DOWN);
-    if (mayBeTyped && isAtButton && belongsToText(dialog, message)) return true;
+    if (mayBeTyped && isAtButton && mayBeginText(dialog, message)) return true;
     switch (key) {
     case VK_TAB:
         if (code & DLGC_WANTTAB || GetKeyState(VK_CONTROL) < 0) return false;
@@ -202,7 +200,7 @@ bool handleKey(HWND dialog, const MSG& message) {
     case WM_KEYDOWN: return handleKeyDown(dialog, message);
     case WM_CHAR:
         if (codeOf(message.window, &message) & (DLGC_WANTCHARS | DLGC_WANTALLKEYS)) return false;
-        if (message.word > ' ' && belongsToText(dialog, message)) return true;
+        if (message.word > ' ' && mayBeginText(dialog, message)) return true;
         [[fallthrough]];
     case WM_SYSCHAR:
         return message.word > ' ' && goToLetter(dialog, message.window, upperCode(static_cast<uint32_t>(message.word)));
@@ -243,8 +241,9 @@ bool platform::dialogs::serveKey(HWND dialog, const MSG& message) {
 
 void platform::dialogs::settleAnswer(HWND dialog, const MSG& next) {
     const bool isKey = next.message == WM_KEYDOWN || next.message == WM_SYSKEYDOWN;
-    if (isKey && (next.word == VK_CONTROL || next.word == VK_MENU || (next.word >= VK_F1 && next.word <= VK_F24)))
-        answerByLetter(dialog);
+    const bool isCommand =
+        next.word == VK_CONTROL || next.word == VK_MENU || (next.word >= VK_F1 && next.word <= VK_F24);
+    if (isKey && (isCommand || !isTyping(next.time))) answerByLetter(dialog);
 }
 
 int32_t IsDialogMessageA(HWND dialog, MSG* message) {

@@ -9,6 +9,7 @@
 
 #include "platform/clock.h"
 #include "platform/hand_out.h"
+#include "toolkit/controls.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/messages/message_queue.h"
@@ -175,10 +176,35 @@ bool platform::isKeyHeld() {
     return thread_state.keyRepeats;
 }
 
-bool platform::hasWritten(uint32_t within) {
-    const KeyText& last =
-        thread_state.texts[(thread_state.nextText + thread_state.texts.size() - 1) % thread_state.texts.size()];
-    return static_cast<uint8_t>(last.text[0]) > ' ' && GetTickCount() - last.time < within;
+bool platform::isTyping(uint32_t time) {
+    return thread_state.textUntil && isInputBefore(time, thread_state.textUntil);
+}
+
+bool platform::belongsToLostText(const MSG& message) {
+    uint32_t& until = thread_state.textUntil;
+    bool& isLost = thread_state.textIsLost;
+    if (message.message == WM_SYSKEYDOWN || message.message == WM_LBUTTONDOWN) until = 0;   // he does something else
+    const auto key = static_cast<int32_t>(message.word);
+    const KeyText* const kept = message.message == WM_KEYDOWN ? keptText(key, message.time) : nullptr;
+    if (!kept || isDown(VK_CONTROL)) return false;
+    const bool writes = static_cast<uint8_t>(kept->text[0]) > ' ';
+    const bool edits = key < VK_SHIFT || (VK_ESCAPE <= key && key <= VK_DELETE);
+    if (!writes && !edits) return false;   // Shift, F5
+    if (isKeyHeld()) return isLost;
+    const intptr_t code = SendMessageA(message.window, WM_GETDLGCODE, 0, 0);
+    const bool canType = !code || code & (DLGC_WANTCHARS | DLGC_WANTALLKEYS);   // others' windows may not tell
+    const bool goesOn = isTyping(message.time);
+    const bool belongs = !canType && goesOn && (writes || isLost);
+    const bool presses = canType ? key == VK_RETURN : key != VK_TAB;
+    const bool isText = belongs || (!presses && (writes || goesOn));
+    until = isText ? message.time + time_between_letters : 0;
+    isLost = belongs && key != VK_RETURN;
+    return belongs;
+}
+
+void platform::expectLostText(bool isOne) {
+    thread_state.textUntil = isOne ? thread_state.messageTime + time_between_letters : 0;
+    thread_state.textIsLost = isOne;
 }
 
 uint64_t platform::lastInput() {

@@ -46,6 +46,8 @@ struct ThreadState {
     bool keyRepeats = false;   // the last one was down already
     bool altAlone = false;     // the Alt key is down, and nothing else was pressed since
     uint64_t lastInput = 0;    // its serial number
+    uint32_t textUntil = 0;    // a letter before then goes on with a text (held_keys.h); 0 for none
+    bool textIsLost = false;   // since nobody can type where it goes on
     bool wasRefused = false;   // to leave a control, since the last message was taken
     uint8_t departures = 0;    // from a control or a name that was typed there, by a key or a click
     Click lastClick;
