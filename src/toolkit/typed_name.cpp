@@ -22,6 +22,11 @@ intptr_t look(const std::string& name, TypedName::Search otherwise, const TypedN
     return found >= 0 || !endsWithBlank ? found : find(name.substr(0, name.size() - 1), TypedName::Search::whole);
 }
 
+intptr_t heard(intptr_t found) {
+    if (found < 0) MessageBeep(MB_OK);
+    return found;
+}
+
 bool isOneLetter(const std::string& name) {   // as in "aaa"
     const size_t first = std::min<size_t>(characterIn(name).size, name.size());
     return name.substr(first) + name.substr(0, first) == name;
@@ -41,9 +46,9 @@ intptr_t TypedName::type(uint32_t character, const Find& find) {
         if (found >= 0 || isRepeated || isQuick_) {
             steps_.push_back(name);
             if (found >= 0) return found;
-            if (isRepeated) return find(letter, Search::after_current);
+            if (isRepeated) return heard(find(letter, Search::after_current));
             isUnknown_ = true;
-            MessageBeep(MB_OK);
+            heard(found);
             return as_before;
         }
         isUnknown_ |=
@@ -52,7 +57,7 @@ intptr_t TypedName::type(uint32_t character, const Find& find) {
     steps_.push_back(letter);
     const intptr_t found = look(letter, Search::after_current, find);
     isUnknown_ |= found < 0;
-    return found;
+    return heard(found);
 }
 
 intptr_t TypedName::takeBack(const Find& find) {

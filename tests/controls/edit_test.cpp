@@ -259,8 +259,10 @@ TEST_F(EditControl, SharesTheClipboard) {
     EXPECT_EQ(shown(), "one twoone two|");
     SendMessageA(edit, EM_LIMITTEXT, 16, 0);
     notified.clear();
+    const int32_t beeps = beepsSoFar();
     press("ctrl+v");
     EXPECT_EQ(shown(), "one twoone twoon|");
+    EXPECT_EQ(beepsSoFar(), beeps + 1);   // or nobody would notice what is missing
     EXPECT_EQ(notified, (std::vector<uint16_t>{EN_UPDATE, EN_CHANGE, EN_MAXTEXT}));
     SendMessageA(edit, EM_LIMITTEXT, 10, 0);   // characters, not bytes
     press("ctrl+a");

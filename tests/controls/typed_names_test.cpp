@@ -302,7 +302,7 @@ TEST_F(TypedNames, ChooseNobodyElse) {
                                      {"Bern", "Ulm", 1200, "Ulm", 0},
                                      {"Bern ", "", 0, "Bern", 0},
                                      {"bern\b\b\b\b", "", 0, before, 0},
-                                     {"x", "Bern", 100, before, 4},
+                                     {"x", "Bern", 100, before, 5},
                                      {"be", "", 0, *before == 'B' ? before : "Bernau", 0}}) {
                 choose(kind, *before ? std::ranges::find(names, std::string(before)) - std::begin(names) : -1);
                 if (kind == Kind::extended && !*before) send(LB_SETSEL, 0, -1);
