@@ -480,6 +480,23 @@ TEST(KeysTest, OfAMenuWaitForWhatIsTypedOrChosen) {
         }
 }
 
+// However often he has only passed through it since he typed there.
+TEST(KeysTest, ReplaceAValueToWhichTabLeadsAgain) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\ntype price from MaskedField within main\n EntryKind EntryKind = "
+          "MaskDecimal\n string Mask = \"#,##0.00\"\nend type\ntype note from TextField within main\nend type\n"}});
+    application.run({[&] {
+        typeText("1299");
+        for (int32_t i = 0; i < 4; ++i) typeKey(VK_TAB);
+        typeText("77");
+        serveMessages();
+        EXPECT_EQ(application.text("price"), "77.00");
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
 // Beside its fields, whose first option would have the keys.
 TEST(KeysTest, StayInTheFieldWhenAFrameIsClicked) {
     Application application(

@@ -327,6 +327,7 @@ void MaskedEdit::showAsRead() {
 void MaskedEdit::leave() {
     const Content before = content();
     Typing typed = typing_;
+    typed.isLeft = !goesOn(before);   // who comes back to a value that Tab has selected types another one
     showAsRead();
     if (isGone_ || lacksPlace()) return;
     if (content().text != before.text) select(before.from, before.to);
