@@ -438,6 +438,7 @@ TEST_F(MaskedFields, SignsAloneTakeNoSelectedValueAway) {
           {"!!## ####", mask_string, "DE12 3456", " ", "f", "F|        "},
           {"DD.MM.YYYY", mask_date, "24.12.2026", " ", "3", "03|.00.0000"},
           {"#,##0.00", mask_decimal, "1,234.56", "-", "5", "-5|.00"},
+          {"##", mask_decimal, "9", "-", "5", "-5|"},
           {"#,##0.00", mask_decimal, "1,234.56", ".", "5", "0.5|0"},
           {"DD.MM.YYYY", mask_date, "24.12.2026", ".", "3", "03|.00.0000"}}) {
         field(mask, type_, text);

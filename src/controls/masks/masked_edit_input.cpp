@@ -231,7 +231,7 @@ bool MaskedEdit::lacksPlace() const {
 }
 
 bool MaskedEdit::isRefused() const {
-    return typing_.made.text == typing_.keys && lacksPlace();
+    return typing_.now.text == typing_.keys && lacksPlace();
 }
 
 Typed MaskedEdit::asRefused(const Letters& keys, size_t caret) {
