@@ -34,7 +34,7 @@ void moveMouse(POINT point);
 void pressButton(POINT point, int32_t button = 1);   // 1 left, 2 middle, 3 right
 void releaseButton(POINT point, int32_t button = 1);
 void click(POINT point, int32_t button = 1);
-void rest();   // so long that the next press is no double click
+void rest();   // so long that the next press is no double click, and somebody has seen what has opened
 void turnWheel(POINT point, int32_t steps);
 void pressKey(int32_t key, const std::string& text = "");   // a VK_ number; the text, in UTF-8, that the key makes
 void releaseKey(int32_t key);

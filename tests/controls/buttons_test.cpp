@@ -238,6 +238,7 @@ TEST_F(Buttons, OfATimersWarningLeaveThePersonWhereHeWorks) {
     SetFocus(front);
     SetTimer(0, 0, 10, [](HWND, uint32_t, uint32_t timer, uint32_t) {
         KillTimer(0, timer);
+        rest();
         typeKey(VK_RETURN);
     });
     const platform::Unprompted timer(true);

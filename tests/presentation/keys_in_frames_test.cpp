@@ -70,7 +70,7 @@ TEST(KeysInAFrame, AreWhereSomebodyHasChosenToBe) {
             };
         };
         const auto warn = [&] { PostMessageA(application.window("desk"), WM_TIMER, 1, 0); };
-        const auto answer = [&] { platform::isBoxSeen() ? typeKey(VK_RETURN) : application.again(); };
+        const auto answer = [&] { platform::isBoxSeen() ? rest(), typeKey(VK_RETURN) : application.again(); };
         const auto pressOn = [&](int32_t x, int32_t y) {
             return [&, x, y] {
                 POINT place{x, y};

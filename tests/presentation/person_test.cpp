@@ -289,6 +289,7 @@ end event
                              UpdateWindow(application.window("list"));
                              serveMessages();
                              EXPECT_EQ(application.call("main", "Told"), "");
+                             rest();
                              typeKey(VK_RETURN);
                          },
                          [&] {

@@ -379,7 +379,7 @@ class Person:
         dice, what = self.dice, self.dice.random()
         for name in WINDOWS:
             if name not in windows and (what < .3 or not windows): return ['timer Open_' + name], None
-        if self.isAsked and what < .7: return [key('Return')], None
+        if self.isAsked and what < .7: return ['look', key('Return')], None
         if place in self.bad and what < .9: return [key('Escape')] * dice.choice([1, 1, 2]), None
         if place and self.is_typed(place) and what < (.3 if self.steps and self.steps[-1][1] else .8):
             typed, wanted = self.value(place[3])
@@ -392,7 +392,7 @@ class Person:
                 between = dice.choice([['leave', 'return'], ['timer Warn'],
                                        *[[f'timer {each}_{dice.choice([place[0], *WINDOWS])}'] for each in TIMERS],
                                        [f'timer Shut_{other}' for other in WINDOWS if other != place[0]],
-                                       [f'timer Ask_{dice.choice([place[0], *sorted(windows.keys() - self.minimized)])}', key('Return')],
+                                       [f'timer Ask_{dice.choice([place[0], *sorted(windows.keys() - self.minimized)])}', 'look', key('Return')],
                                        [f'colleague {place[0]} {place[2]}', f'timer ReadAgain_{place[0]}']])
                 commands[-1:-1] = ['serve', *between, 'serve']
             if dice.random() < .4: commands += self.leave(dice.choice(list(windows)))   # without a pause
@@ -477,7 +477,7 @@ class Person:
         for _ in range(8):
             for name in ['main'] if closes_all else list(windows):
                 place, now = after(*['shut main'] if closes_all else [f'restore {name}', f'raise {name}', 'serve', *self.shut(name)])
-                if self.isAsked: place, now = after(key('Return'))
+                if self.isAsked: place, now = after('look', key('Return'))
                 if closes_all and now and place not in self.bad: place, now = after(key('F6', 'Control'))   # it may be the sheet behind
                 if place in self.bad:
                     after(key('Escape'))

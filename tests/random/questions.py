@@ -59,6 +59,8 @@ class Person:
     def words(self):
         """Each has two letters or more: a single one may be an answer."""
         dice, keys = self.dice, []
+        if dice.random() < .3:   # he ticks or chooses something
+            return [dice.choice([key('Tab'), key('Down'), key('Return'), 'type  ', 'pause 60']) for _ in range(dice.randint(1, 6))]
         if dice.random() < .2: keys.append(key('Tab'))
         for _ in range(dice.randint(1, 4)):
             keys.append('type ' + ''.join(dice.choice('ynocraYNbe17') for _ in range(dice.randint(2, 6))))

@@ -159,5 +159,6 @@ inline POINT middleOf(HWND window) {   // on the screen
 }
 
 inline void clickOn(HWND window) {
+    rest();
     click(middleOf(window));
 }

@@ -222,6 +222,7 @@ TEST(KeysTest, AreWhereTheyWereSentLast) {
             if (unusable[wanted] || lastOf(wanted) == "c") return;
             story.push_back("click " + wanted);
             chosen[active] = wanted;
+            rest();
             return click(middleOf(application.window(objectOf(wanted))));
         }
         case 4: {   // another window by a script or a timer
@@ -292,6 +293,7 @@ TEST(KeysTest, AreWhereTheyWereSentLast) {
             return perform("print", isByTimer);
         default: {
             story.push_back("tab");
+            rest();
             typeKey(VK_TAB);
             serveMessages();
             chosen[active] = "";

@@ -152,7 +152,7 @@ TEST(OpenFunctionsTest, AQuestionBetweenTwoPagesLeadsBackToTheWindowThatPrints) 
             PostMessageA(application.window("main"), WM_TIMER, 1, 0);
             serveMessages();
         },
-        [] { typeKey(VK_RETURN), typeText("17"); },
+        [] { rest(), typeKey(VK_RETURN), typeText("17"); },
         [&] {
             serveMessages();
             EXPECT_EQ(GetFocus(), application.window("code"));

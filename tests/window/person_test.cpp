@@ -64,15 +64,16 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
         Application application(
             {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
              {"main.srw",
-              "global type main from Window\nend type\ntype name from TextField within main\nend type\n"
-              "event Timer ()\n Clipboard(\"pasted\")\n Tag = String(MessageBox(\"Shop\", \"Delete it?\", "
+              "global type main from Window\n event Ask () for kzm_custom01\nend type\ntype name from TextField within "
+              "main\nend type\n"
+              "event Ask ()\n Clipboard(\"pasted\")\n Tag = String(MessageBox(\"Shop\", \"Delete it?\", "
               "IconQuestion, ButtonsYesNo, 2))\n"
               "end event\npublic function string Answer ()\n return Tag\nend function\n"}});
         showBoxes(true);
         Application::Steps steps = {[&] {
             SetFocus(application.window("name"));
             typeText(typed);
-            PostMessageA(application.window("main"), WM_TIMER, 1, 0);   // comes first
+            PostMessageA(application.window("main"), WM_USER, 0, 0);   // comes first
         }};
         if (typed != "n") {
             steps.push_back([] { typeText("\ty"); });
@@ -124,10 +125,34 @@ TEST(PersonTest, EnterBehindANumberIsNoAnswerToAQuestionThatHasJustOpened) {
                          isInTime = GetTickCount() - typed < 400;
                          EXPECT_TRUE(!isInTime || application.call("main", "Answer").empty());
                      },
-                     [] { typeKey(VK_RETURN); },
+                     [] { rest(), typeKey(VK_RETURN); },
                      [&] {
                          EXPECT_EQ(application.call("main", "Answer"), "1");
                          EXPECT_TRUE(!isInTime || application.text("rain") == "13");
+                         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                     }});
+    showBoxes(false);
+}
+
+// Nor is anything else that was meant for the window behind it, until he pauses.
+TEST(PersonTest, NobodyAnswersATimersQuestionBeforeHeSeesIt) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "event Timer ()\n Tag += String(MessageBox(\"Game\", \"End it?\", IconQuestion, ButtonsYesNo))\n"
+          "end event\npublic function string Answer ()\n return Tag\nend function\n"}});
+    showBoxes(true);
+    const auto clickNo = [] { click(middleOf(GetDlgItem(GetActiveWindow(), IDNO))); };
+    application.run({[&] { PostMessageA(application.window("main"), WM_TIMER, 1, 0); }, clickNo,
+                     [] { typeText("\t "); }, [] { typeKey(VK_DOWN), typeKey(VK_RETURN); }, clickNo,
+                     [&] {
+                         EXPECT_EQ(application.call("main", "Answer"), "");
+                         rest();
+                         clickNo();
+                     },
+                     [&] {
+                         EXPECT_EQ(application.call("main", "Answer"), "2");
                          SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
                      }});
     showBoxes(false);

@@ -238,8 +238,8 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
     start(dialog, value);
     if (isOpen(dialog)) {
         setWord(dialog, noticed_word, GetTickCount() + time_to_notice);
-        expectLostText(isUnprompted() &&
-                       isTyping(static_cast<uint32_t>(GetMessageTime())));   // Enter belongs to it, too
+        expectLostText(0);
+        opensUnasked(dialog);
         ShowWindow(dialog, SW_SHOW);
     }
     const HWND outer = std::exchange(served_dialog, dialog);

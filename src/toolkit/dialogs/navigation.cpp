@@ -154,7 +154,7 @@ bool mayBeginText(HWND dialog, const MSG& message) {
     setWord(dialog, chosen_word, 0);
     setWord(dialog, letter_word, letter);
     SetTimer(dialog, answer_timer, time_between_letters, answerByLetter);
-    expectLostText(true);
+    expectLostText(message.time);
     return true;
 }
 

@@ -13,6 +13,7 @@
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/messages/message_queue.h"
+#include "toolkit/windows/activation.h"
 #include "toolkit/windows/input.h"
 
 namespace platform::windows {
@@ -183,7 +184,12 @@ bool platform::isTyping(uint32_t time) {
 bool platform::belongsToLostText(const MSG& message) {
     uint32_t& until = thread_state.textUntil;
     bool& isLost = thread_state.textIsLost;
-    if (message.message == WM_SYSKEYDOWN || message.message == WM_LBUTTONDOWN) until = 0;   // he does something else
+    const bool isUnseen = isTyping(message.time) && windows::isInside(message.window, thread_state.unasked);
+    if (message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK) {
+        until = isUnseen ? message.time + time_between_letters : 0;
+        return isUnseen;
+    }
+    if (message.message == WM_SYSKEYDOWN) until = 0;   // he does something else
     const auto key = static_cast<int32_t>(message.word);
     const KeyText* const kept = message.message == WM_KEYDOWN ? keptText(key, message.time) : nullptr;
     if (!kept || isDown(VK_CONTROL)) return false;
@@ -194,17 +200,24 @@ bool platform::belongsToLostText(const MSG& message) {
     const intptr_t code = SendMessageA(message.window, WM_GETDLGCODE, 0, 0);
     const bool canType = !code || code & (DLGC_WANTCHARS | DLGC_WANTALLKEYS);   // others' windows may not tell
     const bool goesOn = isTyping(message.time);
-    const bool belongs = !canType && goesOn && (writes || isLost);
+    const bool belongs = !canType && (isUnseen || (goesOn && (writes || isLost)));
     const bool presses = canType ? key == VK_RETURN : key != VK_TAB;
     const bool isText = belongs || (!presses && (writes || goesOn));
     until = isText ? message.time + time_between_letters : 0;
     isLost = belongs && key != VK_RETURN;
+    if (!belongs) thread_state.unasked = 0;
     return belongs;
 }
 
-void platform::expectLostText(bool isOne) {
-    thread_state.textUntil = isOne ? thread_state.messageTime + time_between_letters : 0;
-    thread_state.textIsLost = isOne;
+void platform::expectLostText(uint32_t from) {
+    thread_state.textUntil = from ? from + time_between_letters : 0;
+    thread_state.textIsLost = from;
+}
+
+void platform::opensUnasked(HWND window) {
+    if (!isUnprompted()) return;
+    expectLostText(GetTickCount());
+    thread_state.unasked = window;
 }
 
 uint64_t platform::lastInput() {

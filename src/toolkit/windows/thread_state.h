@@ -48,6 +48,7 @@ struct ThreadState {
     uint64_t lastInput = 0;    // its serial number
     uint32_t textUntil = 0;    // a letter before then goes on with a text (held_keys.h); 0 for none
     bool textIsLost = false;   // since nobody can type where it goes on
+    HWND unasked = 0;          // a timer has opened it, and whoever works goes on as quickly as before
     bool wasRefused = false;   // to leave a control, since the last message was taken
     uint8_t departures = 0;    // from a control or a name that was typed there, by a key or a click
     Click lastClick;

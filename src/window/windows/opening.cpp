@@ -11,6 +11,7 @@
 #include "objmgr/upper_layers.h"
 #include "sessions/runtime_data.h"
 #include "toolkit/controls.h"
+#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/menu.h"
@@ -310,6 +311,7 @@ void FN_WndOpened(obThis* session, FN_CTLDATA* control) {
         // An error in the window's first events is told now: the script that opens it goes on only when the window has closed.
         if (session->exception && !session->halt) rt_report_uncaught_exception(session);
         const std::shared_ptr<WaitingScript> opener = state.opener;
+        platform::opensUnasked(window);
         runMessagesUntil(session, opener->isClosed);
         ob_free_call_depth_marks(session);
         return;
