@@ -488,6 +488,25 @@ TEST(LetterTest, PrintedLettersKeepTheirRows) {
     EXPECT_EQ(printedIn(folder.path()), "Anna\n\n\fBert\n\n\fCem\n\n\f");
 }
 
+// Also while the caret is still in the field.
+TEST(LetterTest, WhatIsBeingTypedIsPrintedForItsRowAlone) {
+    const TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    expectLetter(
+        {{"list.Create(\"column(name=name)\")\n list.ImportString(\"Anna~nBert~nCem\")\n "
+          "letter.ShareData(list)\n letter.InputFieldInsert(\"name\")\n "
+          "letter.InputFieldLocate(FieldFirst)\n letter.SetFocus()\n return letter.GetText()",
+          "Anna"}},
+        "end type\ntype list from Rowscape within main\n",
+        [](Application& application) {
+            typeText("Zoe");
+            serveMessages();
+            SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+        },
+        "event Timer ()\n letter.Print()\nend event\n");
+    EXPECT_EQ(printedIn(folder.path()), "Zoe\n\n\fBert\n\n\fCem\n\n\f");
+}
+
 // What a script writes into a field for a page is on that page alone.
 TEST(LetterTest, PagesAreNumbered) {
     const TemporaryFolder folder;

@@ -88,7 +88,7 @@ int32_t showRow(Editor& editor, int32_t row) {
         if (!found && (row || !wasFilled)) continue;
         std::string item = std::move(found).value_or("");
         if (wasFilled && onlyChanged && last->second == item) continue;
-        editor.refillField(name, item);
+        onlyChanged ? editor.refillField(name, item) : static_cast<void>(editor.setFieldData(name, item));
         editor.rows.items.insert_or_assign(name, std::move(item));
     }
     return row;
