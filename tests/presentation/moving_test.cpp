@@ -559,7 +559,7 @@ TEST(PersonAtARowscape, GoesWhereTheScriptsOfWhatWasTypedLead) {
     const struct {
         const char *script, *typed, *items;
     } cases[] = {
-        // > is Tab, < with Shift, v goes down, ! clicks on the state of row 2
+        // > is Tab, < with Shift, v goes down, ! clicks on the state of row 2, ? on its number, and @ is a timer
         {"list.ItemChanged ()\n Modify(\"total.edit.displayonly=yes\")", "A>B", "A|1.5|B name 2|3.0|O"},
         {"Open ()\n list.Modify(\"total.edit.displayonly=yes\")\nend event\n"
          "event list.ItemChanged ()\n Modify(\"total.edit.displayonly=no\")",
@@ -576,6 +576,8 @@ TEST(PersonAtARowscape, GoesWhereTheScriptsOfWhatWasTypedLead) {
         {"list.Clicked ()\n SetFilter(\"id > 1\")\n Filter()\nend event\n"
          "event list.FocusLost ()\n SetFilter(\"\")\n Filter()\n Sort()",
          "A!B", "A|1.5|O name 2|3.0|B"},
+        {"Timer ()\n blob all\n list.GetFullState(all)\n list.SetFullState(all)", "?A@B",
+         "name 3|1.5|O name 2|3.0|O"},   // the number is closed
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.script);
@@ -597,6 +599,11 @@ TEST(PersonAtARowscape, GoesWhereTheScriptsOfWhatWasTypedLead) {
                     break;
                 case '>': press({VK_TAB}); break;
                 case 'v': press({VK_DOWN}); break;
+                case '?': clickInList(application, 56, 50); break;
+                case '@':
+                    PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+                    serveMessages();
+                    break;
                 case '!':
                     ClientToScreen(application.window("list"), &state);
                     click(state);
