@@ -387,8 +387,12 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, View
     return Entered::refused;
 }
 
-std::string textToEdit(Presentation& presentation, Place place, uint32_t column, bool isUnmasked) {
-    return textFor(presentation, column, presentation.rows->item(place, column), isUnmasked);
+std::string textToEdit(Presentation& presentation, Place place, uint32_t column) {
+    return textFor(presentation, column, presentation.rows->item(place, column), false);
+}
+
+std::string textToEdit(Presentation& presentation, uint32_t column, const Value& value) {
+    return textFor(presentation, column, value, true);
 }
 
 bool isValueOf(Presentation& presentation, Place place, uint32_t column, const View::Typed& typed) {

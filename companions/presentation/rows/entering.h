@@ -21,7 +21,9 @@ enum class Entered : uint8_t {
 Entered enterText(Presentation& presentation, Place place, uint32_t column, View::Typed typed, std::string& message);
 
 // The text by which the field begins: the shown one of its values, or as people type it, on a web page without the column's mask.
-std::string textToEdit(Presentation& presentation, Place place, uint32_t column, bool isUnmasked = false);
+std::string textToEdit(Presentation& presentation, Place place, uint32_t column);
+std::string textToEdit(Presentation& presentation, uint32_t column,
+                       const Value& value);   // where a mask doesn't help, as on a web page
 
 // Without what the column shows around numbers: "7.5 €" becomes 7.5, "7.5 %" and "7.5" become 0.075 and "(7.5)" -7.5 where these look so.
 std::string withoutUnit(Presentation& presentation, const Part& part, const std::string& text);

@@ -51,7 +51,7 @@ event long Open (string commandline)
    page.SetItem(1, 3, 5)
    page.ResetUpdate()
    puts("untouched: " + page.Takes(sent + "Beta&2.total=8"))
-   puts("touched: " + page.Takes(sent + "B&2.total=9"))
+   puts("touched elsewhere: " + page.Takes(sent + "B&2.total=9"))
 
    // A page that is refused comes back with all that was typed, and with messages where something is wrong. Nothing of it is lost when it is sent
    // again, unless somebody else has changed the row by then.
@@ -65,7 +65,8 @@ event long Open (string commandline)
    puts("once more: " + list.Takes(page.Sent(1) + "&1.customer=N&1.total=3&" + text))
    list.SetItem(2, 2, "O")
    list.ResetUpdate()
-   puts("too late: " + list.Takes(text) + " " + String(list.Has("Somebody else has changed this row.")))
+   puts("too late: " + list.Takes(text) + " " + String(list.Has("Somebody else has changed this row.")) + " " +
+      String(list.Has("value=~"M~"")))   // which counts when it is sent once more
    list.RowsDiscard(2, 2, BufferMain)
    puts("much too late: " + list.Takes(text) + " " + String(list.Has("or deleted isn&#39;t there any more.")))
 
