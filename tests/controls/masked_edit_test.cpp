@@ -812,6 +812,19 @@ TEST_F(MaskedFields, ANumberMayBeErasedAndTypedAnew) {
     EXPECT_EQ(type("7"), "3.7|5");
 }
 
+// In the middle of a value there is as much room as for a new one, and a digit too many leaves the others as they are.
+TEST_F(MaskedFields, ANumberIsCorrectedInTheMiddle) {
+    field("#,##0.00", mask_decimal, "1200");
+    send(EM_SETSEL, 5, 5);
+    key(VK_BACK);
+    key(VK_BACK);
+    EXPECT_EQ(type("345"), "12,345|.00");
+    field("#,##0.0", mask_decimal, "13.5");
+    type(".96", 2);
+    key(VK_LEFT);
+    EXPECT_EQ(value(), "13.9");
+}
+
 // The zeros behind the selection would be leading ones for a moment: 1,000 became 2.
 TEST_F(MaskedFields, ADigitIsTypedOverSelectedOnes) {
     for (const auto& [mask, old, from, to, typed, expected] :
@@ -820,7 +833,7 @@ TEST_F(MaskedFields, ADigitIsTypedOverSelectedOnes) {
           {"#,##0.00", "-1000", 0u, 2u, "2", "2,|000.00"},
           {"#,###,##0.00", "1006749.95", 0u, 3u, "7", "7|06,749.95"},
           {"#,##0.00", "1234", 3u, 5u, "0", "120|.00"},
-          {"#,##0.00", "1230", 4u, 5u, "45", "1,234.5|0"},
+          {"#,##0.00", "1230", 4u, 5u, "45", "12,345|.00"},
           {"#,##0.00", "1234567", 2u, 3u, "5", "1,5|34,567.00"},   // longer than its mask
           {"#,##0.00", "10", 0u, 1u, "05", "5|0.00"},
           {"00000", "10500", 0u, 1u, "2", "2|0500"},

@@ -338,18 +338,25 @@ Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
     // 12345 isn't 1,234.5, but who types each place of 000.00 means 123.45.
     const std::u32string_view integer = std::u32string_view(mask.text()).substr(0, mask.integerLength());
     const bool hasEachPlace = integer.size() > 1 && integer.find_first_not_of('0') == integer.npos;
+    const bool hasParts = integer.find_first_not_of(U"#0,", std::min(integer.find_first_of(U"#0"), integer.size())) !=
+                          integer.npos;   // ### ##
     const auto typeEach = [&](const Letters& all) {
         Typed now{from};
         const Letters number = withoutThousands(mask, from, all);
-        bool hasPoint = false;
+        bool hasPoint = false, hasLedOn = false;
         for (const char32_t key : number) {
             const Parts parts = partsOfNumber(mask, now.text);
             const bool isNumber = isDigit(key) || isPoint(key) || isPlusOrMinus(key);
-            const bool isLonger = isWhole && isDigit(key) && !hasPoint && now.caret >= parts.point && !now.closed &&
+            // A full number has led on by itself, but 1,234 has room for one more as when it is typed anew.
+            const bool isBefore = now.caret <= parts.point,
+                       hasRoom = isWhole || ((isBefore || hasLedOn) && !hasParts &&
+                                             digitsBeforePoint(mask, now.text) < mask.integerRoom());
+            const bool isLonger = hasRoom && isDigit(key) && !hasPoint && now.caret >= parts.point && !now.closed &&
                                   mask.integerRoom() && isFull(mask, parts) && !hasEachPlace;
             now.outcome = Edited::done;
             now.Edited::operator=(isLonger ? typeBeforePoint(mask, now, parts, key)
                                            : typeKey(mask, now, key, hasPoint));
+            hasLedOn = isBefore && isDigit(key) && now.caret > partsOfNumber(mask, now.text).point;
             if (now.outcome == Edited::refused)
                 ++now.leftOut, now.isCut |= isNumber;
             else
