@@ -598,7 +598,7 @@ TEST(PersonAtARowscape, LeavesANewRowAsEmptyAsItWas) {
     }});
 }
 
-// Whether he has typed there before, or comes from another field by the very click.
+// Whether he has typed there before, or comes from another field by the very click. Where its row can't be left, he is still in that field.
 TEST(PersonAtARowscape, TypesOnWhereAScriptHasKeptHim) {
     for (const std::string event : {"RowChanging", "Clicked"})
         for (const auto& [begins, typed, name] :
@@ -612,8 +612,11 @@ TEST(PersonAtARowscape, TypesOnWhereAScriptHasKeptHim) {
                 type(typed);
                 clickInList(application, 56, 50);
                 type("a");
+                const bool isBack = event == "RowChanging" && std::string(begins) == "other";
+                const std::string expected = isBack ? "name 3|" : name;
+                EXPECT_EQ(application.text("other"), isBack ? "a" : "");
                 press({VK_TAB});
-                EXPECT_EQ(application.call("main", "First").substr(0, std::strlen(name)), name);
+                EXPECT_EQ(application.call("main", "First").substr(0, expected.size()), expected);
                 close(application);
             }});
         }

@@ -16,6 +16,7 @@
 #include "control/field.h"
 #include "control/kept_places.h"
 #include "control/screen.h"
+#include "handles.h"
 #include "rows/ordering.h"
 #include "text/attributes.h"
 #include "text/text.h"
@@ -38,8 +39,8 @@ struct Target {
         size_t index = SIZE_MAX;   // for those without a name, such as buttons
         std::string name;
     };
-    HWND window = 0;
-    POINT point = {};   // in it
+    HWND window = 0, before = 0;   // the second had the keys until then
+    POINT point = {};              // in the first
     int32_t time = 0;
     uint32_t message = 0;
     uintptr_t keys = 0;
@@ -307,6 +308,20 @@ void pressField(Presentation& presentation, const Target& target) {
     }
 }
 
+HWND controlWithKeys() {   // a list, and not the field in it
+    const HWND focus = GetFocus();
+    for (HWND each = focus; each; each = GetParent(each))
+        if (handles::find(each)) return each;
+    return focus;
+}
+
+// The script keeps him in the row before. Who came by this press goes on where he was.
+void goBackFrom(const Presentation& presentation, const Target& target) {
+    if (!target.before || !IsWindowVisible(target.before)) return;
+    if (hasKeys(presentation)) SetFocus(target.before);
+    if (const Held list = handles::find(target.before); list && hasKeys(*list)) fieldOf(*list).typeOn();
+}
+
 void pressRow(Presentation& presentation, Target& target) {
     const HWND window = presentation.window;
     const auto isDragged = [&] { return GetCapture() == window; };   // the row, by the script of the click
@@ -314,7 +329,7 @@ void pressRow(Presentation& presentation, Target& target) {
     if (!presentation.window) return;
     if (!isReached) {   // a drop would move the row where the person stays
         if (isDragged()) ReleaseCapture();
-        return;
+        return goBackFrom(presentation, target);
     }
     const bool isThere = findAgain(presentation, target) && isAt(presentation, target);
     selectByPress(presentation, target);
@@ -346,7 +361,10 @@ void pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint32_t
     target.keys = keys;
     const AskedRow asked(presentation, target.row);
     if (isDouble) endClick();
-    if (!hasKeys(presentation) && !platform::takeFocus(presentation.window)) return;
+    if (!hasKeys(presentation)) {
+        target.before = controlWithKeys();
+        if (!platform::takeFocus(presentation.window)) return;
+    }
     if (!findAgain(presentation, target)) return;
     if (!target.hit.isRowEdge) return pressOn(presentation, target);
     const int32_t height = heightOfBand(presentation, presentation.description.bandOf(BandKind::detail));
