@@ -124,6 +124,9 @@ TEST(PersonAtARowscape, LeavesEnterToTheButtonOrItsScript) {
         EXPECT_EQ(application.call("main", "Place") + application.call("main", "Told"), "1,3 of 3");
         press({VK_RETURN});
         EXPECT_EQ(application.call("main", "Place") + application.call("main", "Told"), "1,3 of 3saved;");
+        EnableWindow(application.window("save"), 0);   // as one on a page that isn't seen
+        press({VK_RETURN});
+        EXPECT_EQ(application.call("main", "Place") + application.call("main", "Told"), "1,4 of 3");
         close(application);
     }});
 }

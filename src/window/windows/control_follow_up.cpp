@@ -78,7 +78,7 @@ intptr_t FN_CtlNotifyAfter(obThis* session, FN_CTLDATA* control, uintptr_t word,
     if (control->type() == class_rowscape && code == enter_pressed) {
         const FN_CTLDATA* around = FN_CtlFromHwnd(FN_FindFrameWindow(control->window));
         constexpr intptr_t leave_to_button = 2;
-        return around && buttonFor(*around, VK_RETURN) ? leave_to_button : 0;
+        return around && isUsable(buttonFor(*around, VK_RETURN)) ? leave_to_button : 0;
     }
     // In a list without a field to type in, a letter may also lead to no item.
     const bool hasChanged =

@@ -41,10 +41,6 @@ thread_local Tabbing tabbing;
 
 thread_local HWND entered_field = 0;
 
-bool isUsable(HWND window) {
-    return window && IsWindowEnabled(window) && IsWindowVisible(window);
-}
-
 WindowState* windowAround(HWND control) {
     return windowStateOf(FN_FindFrameWindow(control));
 }

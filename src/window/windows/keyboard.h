@@ -41,6 +41,9 @@ std::invoke_result_t<Search, const FN_CTLDATA&> nearestTo(HWND keys, Search sear
     }
     return {};
 }
+inline bool isUsable(HWND control) {
+    return control && IsWindowEnabled(control) && IsWindowVisible(control);
+}
 int32_t FN_CtlMnemonic(HWND control, uint32_t character);     // 1 when a control took it
 int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key);   // 1 when it pressed a button
 int32_t FN_WndHasDefaultButton(HWND window);

@@ -65,10 +65,6 @@ std::vector<HWND> groupOf(HWND button) {
     return group;
 }
 
-bool isUsable(HWND button) {
-    return IsWindowEnabled(button) && IsWindowVisible(button);
-}
-
 // The window layer chooses it itself: the platform knows no frames.
 void makePlain(const FN_CTLDATA* control) {
     const auto style = platform::styleOf(control->window);
