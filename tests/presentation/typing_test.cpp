@@ -610,11 +610,15 @@ TEST(PersonAtARowscape, TypesOnWhereAScriptHasKeptHim) {
                 SetFocus(application.window(begins));
                 serveMessages();
                 type(typed);
+                if (begins == std::string("other")) {
+                    type("xz");
+                    press({VK_LEFT});
+                }
                 clickInList(application, 56, 50);
                 type("a");
                 const bool isBack = event == "RowChanging" && std::string(begins) == "other";
                 const std::string expected = isBack ? "name 3|" : name;
-                EXPECT_EQ(application.text("other"), isBack ? "a" : "");
+                EXPECT_EQ(application.text("other"), isBack ? "xaz" : begins == std::string("other") ? "xz" : "");
                 press({VK_TAB});
                 EXPECT_EQ(application.call("main", "First").substr(0, expected.size()), expected);
                 close(application);

@@ -20,6 +20,7 @@
 #include "rows/ordering.h"
 #include "text/attributes.h"
 #include "text/text.h"
+#include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/window.h"
@@ -32,6 +33,11 @@ namespace {
 
 constexpr int32_t drag_begins = 5;   // pixels
 
+struct LeftControl {
+    HWND window = 0;   // of a list, and not of the field in it
+    uint32_t caret = 0;
+};
+
 // What was under the pointer when the button went down. Scripts that hear of the press, and the field that scrolls into sight by it, may
 // bring something else there: the press is still for this, or for nothing.
 struct Target {
@@ -39,8 +45,9 @@ struct Target {
         size_t index = SIZE_MAX;   // for those without a name, such as buttons
         std::string name;
     };
-    HWND window = 0, before = 0;   // the second had the keys until then
-    POINT point = {};              // in the first
+    HWND window = 0;
+    LeftControl before = {};   // that had the keys until then
+    POINT point = {};          // in the window
     int32_t time = 0;
     uint32_t message = 0;
     uintptr_t keys = 0;
@@ -308,18 +315,23 @@ void pressField(Presentation& presentation, const Target& target) {
     }
 }
 
-HWND controlWithKeys() {   // a list, and not the field in it
+LeftControl controlWithKeys() {
     const HWND focus = GetFocus();
+    LeftControl left{focus};
     for (HWND each = focus; each; each = GetParent(each))
-        if (handles::find(each)) return each;
-    return focus;
+        if (handles::find(each)) left.window = each;
+    uint32_t from = 0;
+    SendMessageA(focus, EM_GETSEL, reinterpret_cast<uintptr_t>(&from), reinterpret_cast<intptr_t>(&left.caret));
+    return left;
 }
 
 // The script keeps him in the row before. Who came by this press goes on where he was.
 void goBackFrom(const Presentation& presentation, const Target& target) {
-    if (!target.before || !IsWindowVisible(target.before)) return;
-    if (hasKeys(presentation)) SetFocus(target.before);
-    if (const Held list = handles::find(target.before); list && hasKeys(*list)) fieldOf(*list).typeOn();
+    const auto& [window, caret] = target.before;
+    if (!window || !IsWindowVisible(window)) return;
+    if (hasKeys(presentation)) SetFocus(window);
+    const HWND focus = GetFocus();
+    if (focus == window || IsChild(window, focus)) SendMessageA(focus, EM_SETSEL, caret, static_cast<intptr_t>(caret));
 }
 
 void pressRow(Presentation& presentation, Target& target) {
