@@ -134,6 +134,33 @@ TEST(PersonTest, EnterBehindANumberIsNoAnswerToAQuestionThatHasJustOpened) {
     showBoxes(false);
 }
 
+// Though the script of the field that he has left fills the tree anew.
+TEST(PersonTest, ReachesTheItemThatHeHasClicked) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n string Chosen\nend type\ntype name from TextField within main\nend type\n"
+          "type films from TreeViewControl within main\n integer Y = 200\n integer Width = 900\n integer Height = "
+          "900\nend type\n"
+          "event Open ()\n Fill()\nend event\nevent name.Modified ()\n post main.Fill()\nend event\n"
+          "public subroutine Fill ()\n films.DeleteItem(0)\n films.InsertItemLast(0, \"Ran\", 1)\n"
+          " films.SelectItem(films.InsertItemLast(0, \"Solaris\", 1))\nend subroutine\n"
+          "event films.SelChanged ()\n TreeViewEntry entry\n GetItem(newhandle, entry)\n main.Chosen = "
+          "entry.Label\nend "
+          "event\npublic function string Film ()\n return Chosen\nend function\n"}});
+    application.run({[&] {
+                         SetFocus(application.window("name"));
+                         typeText("x");
+                         POINT first{40, 8};
+                         ClientToScreen(application.window("films"), &first);
+                         click(first);
+                     },
+                     [&] {
+                         EXPECT_EQ(application.call("main", "Film"), "Ran");
+                         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                     }});
+}
+
 // Nor is anything else that was meant for the window behind it, until he pauses.
 TEST(PersonTest, NobodyAnswersATimersQuestionBeforeHeSeesIt) {
     Application application(

@@ -186,7 +186,8 @@ void TreeView::press(POINT point) {
     pressed_ = isSelected ? test.item : 0;   // the focus selects no other one
     const bool hasLeft = platform::takeFocus(window_);
     pressed_ = 0;
-    if (!hasLeft || !itemOf(test.item)) return;
+    test.item = clicked_.item = clickedNow(point);
+    if (!hasLeft || !test.item) return;
     if (test.flags & TVHT_ONITEMBUTTON) {
         expand(test.item, TVE_TOGGLE);
     } else if (test.flags & TVHT_ONITEMSTATEICON && has(TVS_CHECKBOXES) && check(test.item)) {
