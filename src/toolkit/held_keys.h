@@ -13,7 +13,8 @@ struct MSG;
 
 namespace platform {
 
-bool isKeyHeld();   // the last key that the thread has taken was down already
+bool isKeyHeld();    // the last key that the thread has taken was down already
+bool isKeyAgain();   // or it is the same as the one before
 
 // Somebody types without looking, and comes to a button. There a letter would press one, were it not for this: it belongs to a text when it comes as
 // quickly behind others as people type, also with Tab between. So does all that follows as quickly, but for commands and a second Enter.

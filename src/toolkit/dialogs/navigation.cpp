@@ -146,6 +146,11 @@ bool mayBeginText(HWND dialog, const MSG& message) {
     if (!isUnread && (!letter || nextWithLetter(dialog, message.window, letter))) return false;
     if (!letter) {
         if (message.word == VK_SPACE) return !chosenFrom;
+        // He goes down row after row, and one of them has asked.
+        if (message.word != VK_RETURN && !chosenFrom && isKeyAgain()) {
+            expectLostText(message.time);
+            return true;
+        }
         if (!chosenFrom) setWord(dialog, chosen_word, message.window);
         return false;
     }

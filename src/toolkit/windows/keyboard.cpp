@@ -177,6 +177,13 @@ bool platform::isKeyHeld() {
     return thread_state.keyRepeats;
 }
 
+bool platform::isKeyAgain() {
+    const auto keyBefore = [](size_t back) {
+        return thread_state.texts[(thread_state.nextText - back) % thread_state.texts.size()].key;
+    };
+    return keyBefore(1) == keyBefore(2);
+}
+
 bool platform::isTyping(uint32_t time) {
     return thread_state.textUntil && isInputBefore(time, thread_state.textUntil);
 }
