@@ -206,7 +206,9 @@ intptr_t MaskedEdit::takeBack(uint32_t message, uintptr_t word, intptr_t value) 
 KZE_TYPED MaskedEdit::typed() const {
     const Content now = content();
     const Typed& made = typing_.made;
-    const bool changesValue = made.isTaken || (made.isCut && typing_.found.isEntered);   // or was meant to
+    const bool wasMeant =
+        typing_.found.isEntered || std::ranges::any_of(typing_.keys, isDigit);   // .72 for a whole number
+    const bool changesValue = made.isTaken || (made.isCut && wasMeant);
     if (!changesValue || typing_.now.text != now.text) return {};
     const bool isWhole = made.isWhole && mask_.isTime() && made.outcome == Edited::filled && goesOn(now);
     return {typing_.all.empty() ? nullptr : typing_.all.c_str(), made.isCut ? typed_too_much
