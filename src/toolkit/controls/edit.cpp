@@ -243,21 +243,23 @@ bool Edit::scrollsSideways() const {
 
 void Edit::setText(const char* text) {
     const std::string next = suited(text ? text : "");
-    // A program that corrects what is being typed, such as to capitals: the person goes on at the same place, and hears of no other change.
-    if (tellsChange_ && next == text_.text()) return;
-    const bool isAtEnd = caret_ == text_.size();
-    const size_t place = tellsChange_ ? isAtEnd ? next.size() : std::min(caret_, next.size()) : 0;
-    text_.replace(0, text_.size(), next);
+    // A program that corrects what is being typed, such as to capitals, or a timer's: the person goes on at the same place, and hears of no other
+    // change.
+    const bool goesOn = tellsChange_ || (hasFocus_ && isUnprompted());
+    if (goesOn && next == text_.text()) return;
+    const size_t size = text_.size();
+    text_.replace(0, size, next);
     history_.clear();
-    isModified_ &= tellsChange_ && !(beganEmpty_ && next.empty());   // such as a field for codes that are scanned
+    isModified_ &= goesOn && !(beganEmpty_ && next.empty());   // such as a field for codes that are scanned
     firstLine_ = 0;
-    anchor_ = caret_ = place && place < next.size() ? text_.previous(text_.next(place)) : place;
+    for (size_t* place : {&anchor_, &caret_})
+        *place = !goesOn ? 0 : *place == size ? next.size() : text_.within(*place);
     caretAtLineEnd_ = false;
     scrolledX_ = 0;
     wantedX_ = -1;
     if (!hasLines()) notifyParent(window_, EN_UPDATE);
     updateBars();
-    tellsChange_ ? scrollToCaret() : placeCaret();
+    goesOn ? scrollToCaret() : placeCaret();
     InvalidateRect(window_, nullptr, 1);
     if (!hasLines()) tellChange();
 }
