@@ -48,6 +48,7 @@ RECT ListView::editorPlace() {
 }
 
 HWND ListView::editLabel(int32_t index) {
+    if (asking_) return 0;
     endEdit();
     if (!isItem(index) || edit_) return 0;
     const uint32_t generation = generation_;
@@ -117,9 +118,10 @@ void ListView::moveEditor() {   // the item stays in view while others come and 
 
 void ListView::fitEditor() {
     if (edited_ < 0) return;
-    editedAt_ = editedPlace();
-    const std::string text = platform::controls::textOf(edit_);
+    // Asked for the label, the parent may end this.
     RECT place = placesOf(edited_).label.movedBy(-origin_.x, -origin_.y);
+    editedAt_ = {place.left, place.top};
+    const std::string text = platform::controls::textOf(edit_);
     if (view() == LVS_ICON) {
         const SIZE size = wrappedSize(text.c_str());
         const int32_t width = size.cx + 12, middle = (place.left + place.right) / 2;
