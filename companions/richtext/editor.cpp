@@ -409,7 +409,8 @@ void Editor::fillHistory(std::string_view name, std::string_view data, const std
 void Editor::refillField(std::string_view name, std::string_view data) {
     const auto field = selection_.isInField() ? selectedField() : nullptr;
     const auto before = rows.items.find(name);
-    const bool isTypedOver = field && field->name == name && before != rows.items.end() && field->data != before->second;
+    const bool isTypedOver =
+        field && field->name == name && before != rows.items.end() && field->data != before->second;
     isTypedOver ? fillHistory(name, data, &before->second) : static_cast<void>(fill(name, data, false));
 }
 
