@@ -22,8 +22,8 @@ inline constexpr uint32_t time_between_letters = 500;
 bool isTyping(uint32_t time);             // what comes then is as quick
 bool belongsToLostText(const MSG& key);   // asked once for each, before anybody else has it
 void expectLostText(uint32_t from);       // what comes as quickly behind this time; with 0 it begins anew
-void opensUnasked(
-    HWND window);   // by a timer: what comes there as quickly was meant for another one, also Enter and a click
+// By a timer: what comes there as quickly was meant for another window, also Enter and a click.
+void opensUnasked(HWND window);
 
 uint64_t lastInput();   // another number after each key, press and movement that the thread has taken
 

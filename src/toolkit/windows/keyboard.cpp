@@ -191,14 +191,17 @@ bool platform::isTyping(uint32_t time) {
 bool platform::belongsToLostText(const MSG& message) {
     uint32_t& until = thread_state.textUntil;
     bool& isLost = thread_state.textIsLost;
-    const bool isUnseen = isTyping(message.time) && windows::isInside(message.window, thread_state.unasked);
-    if (message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK) {
+    if (message.message == WM_SYSKEYDOWN) until = 0;   // he does something else
+    const bool isClick = message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
+    if (!isClick && message.message != WM_KEYDOWN) return false;
+    const bool goesOn = isTyping(message.time),
+               isUnseen = goesOn && windows::isInside(message.window, thread_state.unasked);
+    if (isClick) {
         until = isUnseen ? message.time + time_between_letters : 0;
         return isUnseen;
     }
-    if (message.message == WM_SYSKEYDOWN) until = 0;   // he does something else
     const auto key = static_cast<int32_t>(message.word);
-    const KeyText* const kept = message.message == WM_KEYDOWN ? keptText(key, message.time) : nullptr;
+    const KeyText* const kept = keptText(key, message.time);
     if (!kept || isDown(VK_CONTROL)) return false;
     const bool writes = static_cast<uint8_t>(kept->text[0]) > ' ';
     const bool edits = key < VK_SHIFT || (VK_ESCAPE <= key && key <= VK_DELETE);
@@ -206,7 +209,6 @@ bool platform::belongsToLostText(const MSG& message) {
     if (isKeyHeld()) return isLost;
     const intptr_t code = SendMessageA(message.window, WM_GETDLGCODE, 0, 0);
     const bool canType = !code || code & (DLGC_WANTCHARS | DLGC_WANTALLKEYS);   // others' windows may not tell
-    const bool goesOn = isTyping(message.time);
     const bool belongs = !canType && (isUnseen || (goesOn && (writes || isLost)));
     const bool presses = canType ? key == VK_RETURN : key != VK_TAB;
     const bool isText = belongs || (!presses && (writes || goesOn));
