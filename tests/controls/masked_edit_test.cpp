@@ -824,6 +824,8 @@ TEST_F(MaskedFields, ANumberIsCorrectedInTheMiddle) {
     type(".96", 2);
     key(VK_LEFT);
     EXPECT_EQ(value(), "13.9");
+    field("DD.MM.YYYY", mask_date, "02.01.2027");
+    EXPECT_EQ(type("24.12", 7), "24.12.|2027");   // which wouldn't be a year
 }
 
 // The zeros behind the selection would be leading ones for a moment: 1,000 became 2.

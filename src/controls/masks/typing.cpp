@@ -61,10 +61,12 @@ std::optional<Typed> typeWhole(const Mask& mask, const Edited& from, const Lette
     for (size_t count = std::min(keys.size(), 2 * mask.length()); count > 0; --count) {
         Typed whole =
             read(mask, {.text = old, .caret = empty.caret, .isReplaced = true}, Letters(keys.substr(0, count)));
-        // A part alone, such as 49 for the minutes, has no more keys than half of the mask. And 21.5 are no cents.
+        // A part alone, such as 49 for the minutes, has no more keys than half of the mask, and 24.12 is more. And 21.5 are no cents.
         const bool hasPoint =
             mask.isNumber() && std::any_of(keys.begin(), keys.begin() + static_cast<ptrdiff_t>(count), isPoint);
-        const bool isWhole = mask.isTime() ? 2 * count > mask.length() && timeOf(mask, whole.text)
+        const size_t first = std::min(keys.find_first_not_of(U"0123456789"), count);
+        const bool hasParts = first && first + 1 < count;
+        const bool isWhole = mask.isTime() ? (2 * count > mask.length() || hasParts) && timeOf(mask, whole.text)
                                            : whole.outcome == Edited::filled || hasPoint;
         if (!isWhole || whole.leftOut || whole.isCut) continue;
         whole.isWhole = true;
