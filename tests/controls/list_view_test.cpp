@@ -9,7 +9,7 @@
 #include "controls/classes.h"
 #include "controls/views/header.h"
 #include "toolkit/drawing.h"
-#include "toolkit/messages/dispatching.h"
+#include "toolkit/message.h"
 
 namespace {
 
@@ -873,7 +873,6 @@ protected:
         addMany(upTo(30));
     }
     void act() {
-        const platform::Unprompted timer(upTo(2) != 0);
         constexpr const char* texts[] = {"", "a", "Müller", "東京", "a rather long text that needs room"};
         static char room[64];
         static POINT point;

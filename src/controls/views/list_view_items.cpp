@@ -59,12 +59,6 @@ const char* ListView::textOf(int32_t index, int32_t subItem) const {
     }
 }
 
-std::string ListView::textsOf(int32_t index) const {
-    std::string all = textOf(index, 0);
-    for (int32_t column = 1; column < columnCount(); ++column) all.append("\t").append(textOf(index, column));
-    return all;
-}
-
 LVITEMA ListView::recordOf(int32_t index) const {
     const Item& own = item(index);
     return {.mask = LVIF_TEXT,
@@ -137,7 +131,6 @@ intptr_t ListView::insertItem(const LVITEMA& given) {
     const uint32_t order = order_, generation = generation_;
     setItem(given);
     if (generation_ == generation) {
-        if (awaited_.areThere()) takeUp(index, state);
         order_ = order;
         ++newItems_;
     }

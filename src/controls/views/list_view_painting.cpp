@@ -56,11 +56,6 @@ void ListView::paintFocus(HDC context, const RECT& place, const Look& look) cons
 
 void ListView::paint() {
     if (const uint32_t style = platform::styleOf(window_); (style ^ style_) & UINT16_MAX) changeStyle(style);
-    if (const POINT origin = awaited_.takeScrolled(); origin != POINT{}) {
-        origin_ = origin;
-        layoutIsOld_ = true;
-    }
-    endLostEdit();
     layOut();
     if (std::exchange(showsFocusLater_, false)) ensureVisible(focus_, false);
     moveEditor();

@@ -55,7 +55,6 @@ intptr_t TreeView::answerTree(uint32_t message, uintptr_t word, intptr_t value) 
     case TVM_INSERTITEMA: return value ? insert(*reinterpret_cast<const TVINSERTSTRUCTA*>(value)) : 0;
     case TVM_DELETEITEM:
         if (handle && handle != TVI_ROOT) return remove(handle);
-        keepPlaces();
         removeAll();
         return 1;
     case TVM_GETCOUNT: return items_.count();
@@ -154,12 +153,6 @@ int32_t TreeView::imageOf(const TreeItem& item) const {
     return isSelected ? told.selectedImage : told.image;
 }
 
-std::string TreeView::pathTo(const TreeItem* item) const {
-    std::string path;
-    for (; item; item = items_.parentOf(item)) path.append("\t").append(labelOf(*item));
-    return path;
-}
-
 bool TreeView::hasChildren(const TreeItem& item) const {
     return item.children == I_CHILDRENCALLBACK ? ask(item, TVIF_CHILDREN).children != 0 : item.children != 0;
 }
@@ -197,7 +190,6 @@ HTREEITEM TreeView::insert(const TVINSERTSTRUCTA& inserted) {
     item->mask = TVIF_STATE;
     linked(item, byLabel);
     if (!(parent->mask & TVIF_CHILDREN) && parent->children == 0) parent->children = 1;
-    if (std::exchange(parent->wasExpanded, false)) parent->state |= TVIS_EXPANDED | TVIS_EXPANDEDONCE;
 
     const bool isShown = TreeItems::isShown(item);
     if (!top_ || (isShown && items_.nextShown(item) == top_)) setTop(item);
@@ -206,7 +198,6 @@ HTREEITEM TreeView::insert(const TVINSERTSTRUCTA& inserted) {
     inserted_ = nullptr;
     if (item->handle != handle) return 0;
     if (has(TVS_CHECKBOXES) && !item->stateImage()) item->state |= 1 << 12;
-    if (awaited_.areThere()) takeUp(*item);
     if (isShown) {
         structureChanged();
         repaint();

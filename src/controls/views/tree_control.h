@@ -22,7 +22,6 @@
 #include "controls/notifying_control.h"
 #include "controls/pictures/image_list.h"
 #include "controls/views/tree_items.h"
-#include "toolkit/awaited_items.h"
 #include "toolkit/typed_name.h"
 
 namespace views {
@@ -68,7 +67,6 @@ class TreeView : public NotifyingControl<TreeView> {
     bool get(TVITEMA& asked) const;
     HTREEITEM neighbour(uintptr_t way, HTREEITEM handle) const;
     const char* labelOf(const TreeItem& item) const;   // until two others have been asked for
-    std::string pathTo(const TreeItem* item) const;    // all labels from the top on
     int32_t imageOf(const TreeItem& item) const;
     bool hasChildren(const TreeItem& item) const;
     bool sort(const TVSORTCB& order);
@@ -79,8 +77,6 @@ class TreeView : public NotifyingControl<TreeView> {
     bool select(HTREEITEM handle, uint32_t cause, bool updateNow);
     void highlight(HTREEITEM handle, bool updateNow);   // as where something may be dropped
     void showFirst(HTREEITEM handle);
-    void keepPlaces();   // before all items go
-    void takeUp(TreeItem& item);
     bool expand(HTREEITEM handle, uintptr_t action);
     void expandAll(HTREEITEM handle);
     void follow(TreeItem& item);   // with what is seen, after it was expanded or collapsed
@@ -148,9 +144,6 @@ class TreeView : public NotifyingControl<TreeView> {
     // ---- tree_editor.cpp ----
     HWND edit(HTREEITEM handle);
     void endEdit(bool cancel);
-    void endLostEdit() {   // the item hasn't come back
-        if (editor_ && !edited_) endEdit(true);
-    }
     void forgetEdit();
     void moveEditor();   // with its item
     void fitEditor();    // to its text
@@ -164,7 +157,6 @@ class TreeView : public NotifyingControl<TreeView> {
     uint32_t style_;
     TreeItems items_;
     TreeItem *selected_ = nullptr, *dropTarget_ = nullptr, *top_ = nullptr;
-    platform::AwaitedItems awaited_;
     int32_t removing_ = 0;   // how many calls are deleting something
     bool redraws_ = true, hasFocus_ = false, isEnding_ = false;
     mutable std::string answers_[2];   // labels that the parent told, by turns

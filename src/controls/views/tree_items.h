@@ -20,11 +20,10 @@ namespace views {
 struct TreeItem {
     HTREEITEM handle = 0;   // 0: the place is free
     TreeItem *parent = nullptr, *first = nullptr, *last = nullptr, *previous = nullptr, *next = nullptr;
-    int32_t level = 0;          // the number of items that it lies in
-    bool isLeaving = false;     // it is being deleted, with all that lies in it
-    bool isUnlinked = false;    // the parent is hearing of its end
-    bool wasExpanded = false;   // and is again when it has a child
-    bool isChanging = false;    // the parent is asked whether it may expand: what it selects below expands it unasked
+    int32_t level = 0;         // the number of items that it lies in
+    bool isLeaving = false;    // it is being deleted, with all that lies in it
+    bool isUnlinked = false;   // the parent is hearing of its end
+    bool isChanging = false;   // the parent is asked whether it may expand: what it selects below expands it unasked
 
     uint32_t mask = 0;   // TVIF_: what the program has set
     uint32_t state = 0;

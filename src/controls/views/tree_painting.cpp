@@ -17,12 +17,7 @@ constexpr int32_t label_inset = 2, check_box = 13, branch_half = 8;
 void TreeView::paint(HDC given) {
     if (static_cast<uint16_t>(styleOf(window_) ^ style_)) takeStyle();   // the lower half is the control's own
     hasOldPixels_ = false;   // scroll bars that change now are drawn at once
-    endLostEdit();
     layOut();
-    if (const int32_t row = awaited_.takeScrolled().y) {
-        scrollTo(row);
-        fillLastPage();
-    }
     moveEditor();
     hasOldPixels_ = false;
     const controls::Painting context(window_, given, font_);

@@ -7,8 +7,7 @@ namespace views {
 
 namespace {
 
-constexpr uint32_t chosen = TVIS_FOCUSED | TVIS_SELECTED, unticked = 1 << 12, ticked = 2 << 12,
-                   label_is_edited = 1 << 16;   // beside the TVIS_ bits
+constexpr uint32_t chosen = TVIS_FOCUSED | TVIS_SELECTED;
 
 }   // namespace
 
@@ -66,33 +65,6 @@ void TreeView::showFirst(HTREEITEM handle) {
     fillLastPage();
     layOut();
     if (redraws_) UpdateWindow(window_);
-}
-
-void TreeView::keepPlaces() {
-    std::vector<TreeItem*> all;
-    if (platform::isUnprompted()) {
-        layOut();
-        for (TreeItem* each = items_.firstRoot(); each; each = items_.nextInTree(each)) all.push_back(each);
-    }
-    awaited_.keep(
-        all, [&](const TreeItem* each) { return pathTo(each); },
-        [&](const TreeItem* each) {
-            return (each->state & (TVIS_SELECTED | TVIS_EXPANDED | (has(TVS_CHECKBOXES) ? ticked : 0))) |
-                   (editor_ && each->handle == edited_ ? label_is_edited : 0);
-        },
-        {0, topRow_});
-    if (platform::isUnprompted()) edited_ = 0;   // its field waits for it
-}
-
-void TreeView::takeUp(TreeItem& item) {   // where somebody was before the tree was emptied
-    const uint32_t before = awaited_.take(pathTo(&item));
-    item.wasExpanded = before & TVIS_EXPANDED;
-    if (before & TVIS_SELECTED && !selected_) {
-        selected_ = &item;
-        item.state |= chosen;
-    }
-    if (before & ticked && item.stateImage() == 1) item.state ^= unticked | ticked;
-    if (before & label_is_edited && !edited_) edited_ = item.handle;
 }
 
 bool TreeView::expand(HTREEITEM handle, uintptr_t action) {

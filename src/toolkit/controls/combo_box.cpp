@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <ranges>
 
 #include "platform/hand_out.h"
 #include "platform/within_memory.h"
@@ -19,7 +18,6 @@ namespace platform::controls {
 namespace {
 
 constexpr uint32_t list_id = 1000, edit_id = 1001;
-constexpr uint32_t shown_in_field = 1, marked_by_keys = 2;
 constexpr char combo_property[] = "#Combo";   // of the edit: whose it is
 
 const windows::SystemClasses combo_class([] {
@@ -145,12 +143,7 @@ intptr_t ComboBox::answerCombo(uint32_t message, uintptr_t word, intptr_t value)
         const intptr_t added = toList(message == CB_ADDSTRING ? LB_ADDSTRING : LB_INSERTSTRING, word, value);
         for (int32_t* each : {&selectedBefore_, &keyed_})
             if (added >= 0 && *each >= added) ++*each;
-        if (const uint32_t state = added >= 0 && awaited_.areThere() ? awaited_.take(textOfItem(list_, added)) : 0) {
-            if (state & shown_in_field) selectedBefore_ = static_cast<int32_t>(added);
-            if (state & marked_by_keys) keyed_ = static_cast<int32_t>(added);
-        }
         if (isOpen_) placeList(SWP_NOZORDER);
-        redrawField();
         return added;
     }
     case CB_DELETESTRING: {
@@ -162,16 +155,9 @@ intptr_t ComboBox::answerCombo(uint32_t message, uintptr_t word, intptr_t value)
         return left;
     }
     case CB_RESETCONTENT:
-        awaited_.keep(
-            std::views::iota(0, isOpen_ ? static_cast<int32_t>(toList(LB_GETCOUNT)) : 0),
-            [&](int32_t each) { return textOfItem(list_, each); },
-            [&](int32_t each) {
-                return (each == selectedBefore_ ? shown_in_field : 0) | (each == keyed_ ? marked_by_keys : 0);
-            },
-            {});
         selectedBefore_ = keyed_ = -1;
         toList(LB_RESETCONTENT);
-        if (!edit_ || !isUnprompted()) showSelected();   // else somebody may be typing there
+        showSelected();
         return CB_OKAY;
     case CB_GETCOUNT: return toList(LB_GETCOUNT);
     case CB_GETLBTEXT: return toList(LB_GETTEXT, word, value);

@@ -9,7 +9,6 @@
 
 #pragma once
 
-#include "toolkit/awaited_items.h"
 #include "toolkit/controls/recorded.h"
 #include "toolkit/list_controls.h"
 
@@ -88,7 +87,6 @@ class ComboBox : public Recorded<ComboBox> {
     int32_t selectedBefore_ = -1;   // when the list was opened
     int32_t keyed_ = -1;            // what keys have marked in the open list
     std::string markedBefore_;      // the same, while a box of a timer keeps the list closed
-    AwaitedItems awaited_;          // those of these places, while a timer's script fills the open list anew
     bool takesOver_ = false;        // the control itself is changing the edit
 };
 

@@ -74,7 +74,6 @@ void ComboBox::open() {
     if (isOpen_ || !IsWindow(list_)) return;
     isOpen_ = true;
     keyed_ = -1;
-    awaited_.forget();
     selectedBefore_ = static_cast<int32_t>(toList(LB_GETCURSEL));
     markTyped();
     SetWindowLongA(list_, GWL_HWNDPARENT, windows::activatedWith(window_));

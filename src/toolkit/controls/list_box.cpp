@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <ranges>
 
 #include "platform/text.h"
 #include "platform/within_memory.h"
@@ -122,7 +121,6 @@ intptr_t ListBox::answer(uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
     case WM_ERASEBKGND: return 1;   // painting covers everything
     case WM_PAINT: {
-        if (const int32_t top = awaited_.takeScrolled().y) scrollTo(top);
         if (barsAreOld_) updateBars();
         const Painting context(window_, static_cast<HDC>(word), font_);
         RECT part;
@@ -189,10 +187,7 @@ intptr_t ListBox::answerList(uint32_t message, uintptr_t word, intptr_t value) {
         if (index == -1) return tryToAdd(count(), given);
         return index == count() || isItem(index) ? tryToAdd(index, given) : LB_ERR;
     case LB_DELETESTRING: return isItem(index) && remove(index) ? count() : LB_ERR;
-    case LB_RESETCONTENT:
-        keepPlaces();
-        removeAll();
-        return LB_OKAY;
+    case LB_RESETCONTENT: removeAll(); return LB_OKAY;
     case LB_GETCOUNT: return count();
     case LB_GETTEXT: return isItem(index) ? copyText(index, reinterpret_cast<char*>(value)) : LB_ERR;
     case LB_GETTEXTLEN:
@@ -325,8 +320,7 @@ intptr_t ListBox::add(int32_t index, uintptr_t value) {
         if (*place >= index) ++*place;
     for (int32_t* place : {&caret_, &anchor_})
         if (isInUse && *place >= index && count() > 1) ++*place;
-    if (index < top_) ++top_;   // the rows stay under the pointer
-    if (awaited_.areThere()) takeUp(index);
+    if (index < top_) ++top_;                                // the rows stay under the pointer
     const bool isFarBelow = index > top_ + client_.bottom;   // every item is at least a pixel high
     if (!isFarBelow || !barsAreOld_ || (wantsDownBar_ && !hasDownBar_)) itemsChanged(index);
     return index;
@@ -382,19 +376,6 @@ bool ListBox::remove(int32_t index) {
     for (int32_t* place : {&caret_, &anchor_}) *place = std::clamp(*place, 0, std::max(0, count() - 1));
     itemsChanged(index);
     return true;
-}
-
-void ListBox::keepPlaces() {
-    awaited_.keep(
-        std::views::iota(0, hasTexts() ? count() : 0), [&](int32_t index) { return item(index).text(); },
-        [&](int32_t index) { return item(index).isSelected; }, {0, top_});
-}
-
-void ListBox::takeUp(int32_t index) {
-    if (!awaited_.take(item(index).text())) return;
-    setSelected(index, true);
-    caret_ = anchor_ = index;
-    if (!selectsMany()) selected_ = index;
 }
 
 void ListBox::removeAll() {
@@ -460,7 +441,6 @@ void ListBox::selectRange(int32_t from, int32_t to, bool selected) {
 
 void ListBox::select(int32_t index) {
     if (is(LBS_NOSEL)) return;
-    awaited_.forget();
     setSelected(selected_, false);
     selected_ = index;
     if (index < 0) return;

@@ -13,7 +13,6 @@
 #include <string_view>
 #include <vector>
 
-#include "toolkit/awaited_items.h"
 #include "toolkit/controls/items.h"
 #include "toolkit/controls/recorded.h"
 #include "toolkit/list_controls.h"
@@ -46,8 +45,6 @@ class ListBox : public Recorded<ListBox> {
     int32_t compare(int32_t index, uintptr_t value);        // the owner says so
     bool remove(int32_t index);
     void removeAll();
-    void keepPlaces();               // before the list is emptied
-    void takeUp(int32_t index);      // what was there before
     void tellOfEnd(int32_t index);   // WM_DELETEITEM
     intptr_t find(int32_t after, uintptr_t value, bool whole);
     intptr_t findText(int32_t after, std::string_view text, bool whole) const;
@@ -106,7 +103,6 @@ class ListBox : public Recorded<ListBox> {
     uint32_t style_ = 0;
     Items items_;
     bool hasData_ = false;   // of an item, perhaps one that is gone
-    AwaitedItems awaited_;
     int32_t selectedCount_ = 0;
     int32_t selected_ = -1;            // with a single selection
     int32_t caret_ = 0, anchor_ = 0;   // the anchor is the other end of a range that keys or the mouse extend

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "toolkit/controls/control.h"
-#include "toolkit/message.h"
 #include "toolkit/window.h"
 #include "window/called_control.h"
 #include "window/lists/lists.h"
@@ -25,15 +24,13 @@ bool isSorted(const CalledControl& list, const ListMessages& messages) {
            list.style() & LBS_SORT;   // a drop-down list takes the place that it is told
 }
 
-// The text of a drop-down list may have been set before it had this item, or the item was chosen before a timer's script filled the list anew.
+// The text of a drop-down list may have been set before it had this item.
 int32_t add(const CalledControl& list, uint32_t message, int32_t index, std::string_view text) {
     const bool isDropDown = message == CB_ADDSTRING || message == CB_INSERTSTRING;
     const bool isAwaited = isDropDown && list.isOpen() && list->text && !text.empty() && text == list->text &&
                            platform::controls::textOf(list.window()).empty();
     const int32_t place = placeOf(list.send(message, index, text.data()));
     if (isAwaited && place > 0) list.send(CB_SETCURSEL, place - 1);
-    if (isDropDown && platform::isUnprompted() && platform::controls::textOf(list.window()) == text)
-        keepShownText(list.window());
     return place;
 }
 
