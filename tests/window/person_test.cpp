@@ -161,6 +161,32 @@ TEST(PersonTest, ReachesTheItemThatHeHasClicked) {
                      }});
 }
 
+// Also when he is in another field by then.
+TEST(PersonTest, KeepsWhatHeTypesInAListThatATimerFillsAnew) {
+    for (const std::string rest : {"hof", "\t"}) {
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\nend type\n"
+              "type who from DropDownList within main\n boolean AllowEditing = true\nend type\n"
+              "type other from TextField within main\nend type\n"
+              "event Timer ()\n who.Reset()\n who.AddItem(\"Rose\")\n who.AddItem(\"Garden\")\nend event\n"
+              "public function string Who ()\n return who.Text\nend function\n"}});
+        application.run({[&] {
+            SetFocus(application.window("who"));
+            typeText("Gast");
+            if (rest == "\t") typeText(rest);
+            serveMessages();
+            PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+            serveMessages();
+            if (rest != "\t") typeText(rest);
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Who"), rest == "\t" ? "Gast" : "Gasthof");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
+}
+
 // Nor is anything else that was meant for the window behind it, until he pauses.
 TEST(PersonTest, NobodyAnswersATimersQuestionBeforeHeSeesIt) {
     Application application(

@@ -157,7 +157,7 @@ intptr_t ComboBox::answerCombo(uint32_t message, uintptr_t word, intptr_t value)
     case CB_RESETCONTENT:
         selectedBefore_ = keyed_ = -1;
         toList(LB_RESETCONTENT);
-        showSelected();
+        if (!edit_ || !isUnprompted()) showSelected();   // else somebody may be typing there
         return CB_OKAY;
     case CB_GETCOUNT: return toList(LB_GETCOUNT);
     case CB_GETLBTEXT: return toList(LB_GETTEXT, word, value);
