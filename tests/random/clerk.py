@@ -305,7 +305,7 @@ class Clerk:
     LEAVING = [key('Tab'), key('Tab', 'Shift'), key('Up'), key('Down'), key('Return'), 'letter k']
     MEANWHILE = [   # in the middle of what is typed
         ['leave', 'return'], ['leave', 'timer Arrive', 'return'], [key('S', 'Control')], [READ], [HIDE], ['wheel a 2'], ['wheel a -3'],
-        ['timer Tell', key('Return')], ['timer TellAndGoBack', 'timer Forget'], ['timer Ask', key('Escape')],
+        ['timer Tell', key('Return')], ['timer TellAndGoBack', 'timer Forget'], ['timer Ask', 'look', key('Escape')],
         ['timer Warn'], ['timer ReadOther'], ['timer SortAll'], ['timer Arrive'], ['timer Depart'], ['timer Adjust'],
         ['timer Save'], ['timer Accept'], ['timer Lead']
     ]
@@ -368,7 +368,7 @@ class Clerk:
     def reading(self):
         """Colleagues change something, and a timer reads the lists again; or it does something else to their rows."""
         if self.dice.random() < .1: return ['meanwhile ' + self.dice.choice(['ReadAgain', *self.OTHER_WORK])]
-        if self.dice.random() < .1: return ['timer HideAndAsk', key('Escape')]
+        if self.dice.random() < .1: return ['timer HideAndAsk', 'look', key('Escape')]
         if self.dice.random() < .4: return ['timer ' + self.dice.choice(self.OTHER_WORK) for _ in range(self.dice.choice([1, 1, 2]))]
         away, back = self.dice.choice([([], []), ([], []), ([], []), (['leave'], ['return'])])
         return [*away, *[self.dice.choice(['timer Hire', *self.COLLEAGUES, *self.window.others, *self.window.others]) for _ in range(self.dice.choice([0, 1, 1, 2]))], 'timer ReadAgain', *back]

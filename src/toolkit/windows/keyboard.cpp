@@ -209,7 +209,7 @@ bool platform::belongsToLostText(const MSG& message) {
     if (isKeyHeld()) return isLost;
     const intptr_t code = SendMessageA(message.window, WM_GETDLGCODE, 0, 0);
     const bool canType = !code || code & (DLGC_WANTCHARS | DLGC_WANTALLKEYS);   // others' windows may not tell
-    const bool belongs = !canType && (isUnseen || (goesOn && (writes || isLost)));
+    const bool belongs = isUnseen || (!canType && goesOn && (writes || isLost));
     const bool presses = canType ? key == VK_RETURN : key != VK_TAB;
     const bool isText = belongs || (!presses && (writes || goesOn));
     until = isText ? message.time + time_between_letters : 0;
