@@ -286,6 +286,7 @@ TEST_F(MaskedFields, AnEntryThatHasNoPlaceStandsAsItWasTypedUntilItIsCorrected) 
           {"#,##0.00", mask_decimal, "123456", 6, "\b", "12,345|.00"},
           {"##0", mask_number, "1234", 2, "\b", "1|34"},
           {"##0", mask_number, ".72", 1, "\b", "|72"},
+          {"#0.00", mask_decimal, "1l5", 2, "\b", "1|5.00"},
           {"(###) ###-####", mask_string, "55512345678", 5, "\b", "(555) 1|34-5678"},
           {"DD.MM.YYYY", mask_date, "5 Mayo 2026", 6, "\b", "05|.05.2026"},
           {"DD.MM.YY", mask_date, "1.6.1931", 6, "\b\b", "01.06.|31"},   // not 2031 by itself

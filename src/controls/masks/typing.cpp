@@ -43,6 +43,8 @@ bool hasLettersForDigits(const Mask& mask, const Edited& from, const Letters& ke
         end = at;
         while (end < keys.size() && isLetter(keys[end])) ++end;
         if (end == at || !isWordWithDigit(at)) continue;
+        // Or for the point, as in 1l5: a number has none of its own there.
+        if (mask.isNumber() && at && isDigit(keys[at - 1]) && end < keys.size() && isDigit(keys[end])) return true;
         Letters meant = keys;
         meant.replace(at, end - at, end - at, U'1');
         const Typed other = read(mask, from, meant);
