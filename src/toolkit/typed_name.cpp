@@ -48,7 +48,7 @@ intptr_t TypedName::type(uint32_t character, const Find& find) {
             if (found >= 0) return found;
             if (isRepeated) return heard(find(letter, Search::after_current));
             isUnknown_ = true;
-            heard(found);
+            MessageBeep(MB_OK);
             return as_before;
         }
         isUnknown_ |=

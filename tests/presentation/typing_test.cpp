@@ -495,10 +495,11 @@ TEST(PersonAtARowscape, TypesBehindAColumnThatAScriptHasNamedThoughNobodyCanChan
 
 // The frame of the current field may be at the other end of the row.
 TEST(PersonAtARowscape, ReplacesNothingAfterAClickOnAFieldThatIsOnlyShown) {
-    Application application(
-        windowWith("rowscape(processing=grid) column(name=id type=long edit.displayonly=yes width=100) "
-                   "column(name=name width=100) column(name=total type=decimal width=100) column(name=state width=100) "
-                   "compute(name=twice value='total * 2' width=100)"));
+    Application application(windowWith(
+        "rowscape(processing=grid) column(name=id type=long edit.displayonly=yes width=100) "
+        "column(name=name width=100) column(name=total type=decimal width=100) column(name=state width=100) "
+        "compute(name=twice value='total * 2' width=100)",
+        "public function string Next ()\n list.SetRow(2)\n list.SetColumn(1)\n return \"\"\nend function\n"));
     application.run({[&] {
         for (const int32_t x : {50, 450}) {   // the number, and what is worked out
             clickInList(application, 56, x);
@@ -509,6 +510,11 @@ TEST(PersonAtARowscape, ReplacesNothingAfterAClickOnAFieldThatIsOnlyShown) {
         type("Bea");
         press({VK_TAB});
         EXPECT_EQ(application.call("main", "Second"), "Bea|3.0|O");
+        clickInList(application, 35, 50);
+        application.call("main", "Next");   // as the button for a new row does
+        type("Zoe");
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Second"), "Zoe|3.0|O");
         close(application);
     }});
 }

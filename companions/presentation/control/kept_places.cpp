@@ -187,6 +187,7 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
         view.choose(row);
         view.column = kept.column;
         view.typed = kept.typed;
+        if (kept.wasClicked) view.clickedRow = row;
         if (kept.typed) standOver(presentation, kept, place, kept.column, *kept.typed);
         if (view.isSelected(place)) view.selectedFrom = place;
         fieldOf(presentation).comesAlong(place);
@@ -288,7 +289,7 @@ void keepPlace(Presentation& presentation, Place place, bool areReset) {
             if (const Place each = rows.placeOf(below); each != no_place) kept.was->adopt(rows, each, Buffer::main);
         view.kept = std::make_shared<KeptPlace>(KeptPlace{std::move(kept), view.column, view.top, waitsOf(presentation),
                                                           isChosen ? View::Choice::chosen : view.choice, isByPerson,
-                                                          view.typed});
+                                                          view.clickedRow == row, view.typed});
     }
     if (!areReset) return;
     KeptPlace& kept = *view.kept;

@@ -61,6 +61,7 @@ struct KeptPlace : KeptRow {
     int32_t waits;   // within which the script works that has taken it away
     View::Choice choice;
     bool isByPerson;   // he has called the script
+    bool wasClicked;   // the row, by the last click
     std::optional<View::Typed> typed = {};
     std::set<std::vector<std::string>> selected = {};   // keys
 };

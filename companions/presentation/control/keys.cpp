@@ -176,7 +176,8 @@ void typeLetter(Presentation& presentation, uint32_t letter) {
     const uint32_t column = view.column;
     if (letter < ' ' || (view.row() && isOpen(presentation, column))) return;
     if (!column) presentation.view.kept.reset();   // he isn't led back, where this letter would be missing
-    if (!column || !view.row() || column == view.clickedColumn) return MessageBeep(MB_OK);
+    if (!column || !view.row() || (column == view.clickedColumn && view.row() == view.clickedRow))
+        return MessageBeep(MB_OK);
     const uint32_t next = nextField(presentation, column, false),
                    first = next ? next : nextField(presentation, 0, false);
     if (!first || goToColumn(presentation, first) < 0 || !hasKeys(presentation)) return;
