@@ -1059,21 +1059,22 @@ TEST(PersonAtARowscape, LeavesAnEmptyFieldAsItWas) {
 
 // The column's message tells of its condition, and a person who keeps that needs another one.
 TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
-    Application application(
-        windowWith(columns +
-                   " column(name=cost type=decimal scale=2 validate='cost >= 0' message='Not below zero.')"
-                   " column(name=due type=date message='A day, please.') column(name=floor type=long heading='')"
-                   " column(name=rooms type=long nulls_allowed=no)"
-                   " column(name=color validate='color <> ~\"R~\"' edit.style=radio value(show=Red data=R) "
-                   "value(show=Blue data=B)) column(name=begin type=time format='hh:mm')"
-                   " column(name=day type=date edit(style=mask mask='dd.mm.yyyy')) column(name=share type=decimal "
-                   "format='0.0 %')"));
+    Application application(windowWith(
+        columns + " column(name=cost type=decimal scale=2 validate='cost >= 0' message='Not below zero.')"
+                  " column(name=due type=date message='A day, please.') column(name=floor type=long heading='')"
+                  " column(name=rooms type=long nulls_allowed=no)"
+                  " column(name=color validate='color <> ~\"R~\"' edit.style=radio value(show=Red data=R) "
+                  "value(show=Blue data=B)) column(name=begin type=time format='hh:mm')"
+                  " column(name=day type=date edit(style=mask mask='dd.mm.yyyy')) column(name=share type=decimal "
+                  "format='0.0 %')",
+        "event list.ItemChanged ()\n if data = \"13\" then return 1\nend event\n"));
     application.run({[&] {
         SetFocus(application.window("list"));
         serveMessages();
         press({VK_TAB, VK_TAB, VK_TAB, VK_TAB});
         for (const auto& [column, typed, said] :
              {std::tuple{5, "-1", "Not below zero."},
+              {5, "13", "\"13\" can't be the value of \"Cost\"."},   // says the script
               {5, "1.234", "\"1.234\" can't be the value of \"Cost\". Write it like 0.50."},
               {5, "98765432109876543.21",
                "\"98765432109876543.21\" can't be the value of \"Cost\". Write it like 0.50."},

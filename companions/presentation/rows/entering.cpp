@@ -377,7 +377,9 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, View
     if (answer == leave_out) return Entered::left_out;
     if (answer != go_on) return Entered::refused;
     const std::string name = "\"" + (part.heading.empty() ? part.name : part.heading) + "\"";
-    if (!part.message.empty() && (value || part.validate.empty()))   // else it is about the column's condition
+    const bool isConditionUnmet = value && !isGood;
+    if (!part.message.empty() &&
+        (isConditionUnmet || part.validate.empty()))   // else it is about the column's condition
         message = part.message;
     else if (platform::trimmed(text).empty())
         message = name + " can't be empty.";
