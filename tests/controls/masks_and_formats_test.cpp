@@ -102,6 +102,9 @@ TEST_F(MasksAndFormats, NumbersAreReadAsTheyWereWritten) {
                               {"Fr. #,##0.00"},
                               {"0.00%"},
                               {"0.00 %"},
+                              {"#,##0.00 'm.'"},
+                              {"#,##0.00 'x 2.5 m'"},
+                              {"'No. 7: '#,##0.00 '%'"},
                               {"0.00%;(0.00%)"}};
     for (const auto& [country, settings] : countries) {
         const OwnRegion region;
@@ -145,7 +148,9 @@ TEST_F(MasksAndFormats, DatesAndTimesAreReadAsTheyWereWritten) {
                               {mask_time, "hh:mm:ss:ffffff"},
                               {mask_datetime, "[shortdate] [time]", "[date] [time]"},
                               {mask_datetime, "d.m.yyyy h:mm:ss"},
-                              {mask_datetime, "yyyy-mm-dd hh:mm:ss"}};
+                              {mask_datetime, "yyyy-mm-dd hh:mm:ss"},
+                              {mask_datetime, "dd.mm.yyyy 'at' hh:mm:ss"},
+                              {mask_datetime, "d.m.yyyy 'um' h:mm:ss 'Uhr'"}};
     const SH_TIME moments[] = {{0, 126, 2, 4, 15, 4, 5}, {250'000, 99, 11, 31, 0, 0, 0}, {0, 100, 1, 29, 12, 30, 0}};
     for (const auto& [country, settings] : countries) {
         const OwnRegion region;

@@ -92,7 +92,8 @@ TEST_F(Masks, FormatsAreMasksWithTheSameParts) {
                                              {"yyyy-m-d h:mm", mask_datetime, "yyyy-mm-dd hh:mm"},
                                              {"h:mm 'h'", mask_time, "hh:mm ~h"},
                                              {"#,##0.00 \"kg\"", mask_number, "#,##0.00 kg"},
-                                             {"'No. '000", mask_number, "#,#.00"}})
+                                             {"'No. '000", mask_number, "No. 000"},
+                                             {"dd.mm.yyyy 'at' hh:mm", mask_datetime, "dd.mm.yyyy at hh:mm"}})
         EXPECT_EQ(textOf(Mask(format, type)), mask);
     set({{"sShortDate", "dd.mm.yy"}});
     EXPECT_EQ(textOf(Mask("", mask_date)), "dd.mm.yy") << "and no American one";

@@ -89,22 +89,50 @@ Letters usualMask(int32_t type) {
     }
 }
 
-// Of a format such as #,##0 'kg'. What is below zero has a minus, whatever the format has for it behind a semicolon. Nothing when the quotes have
-// a sign that means something to a mask.
-std::optional<Letters> withoutQuotes(const Letters& format) {
+// In the mask of a number: the letter only stands there, and is no place, point or percent sign.
+constexpr char32_t stands_there = 0x40000000;
+
+Letters shownLetters(Letters letters) {
+    for (char32_t& letter : letters) letter &= ~stands_there;
+    return letters;
+}
+
+bool standsCurrencyAt(const Letters& text, size_t at) {
+    const Letters& currency = region().currency;
+    return !currency.empty() && text.compare(at, currency.size(), currency) == 0;
+}
+
+bool hasQuotes(const Letters& text) {   // a single one is an apostrophe
+    const size_t first = text.find_first_of(U"'\"");
+    return first < text.size() && text.find(text[first], first + 1) != text.npos;
+}
+
+// Marks what "~" stands before, a point that is beside no digit, as in "Fr. 0.00", and what has quotes in a format such as #,##0 'kg'. What is below
+// zero has a minus there, whatever the format has for it behind a semicolon. Nothing: "~" stands before all digits.
+std::optional<Letters> numberMask(const Letters& text, bool isFormat) {
     Letters mask;
     char32_t quote = 0;
-    for (const char32_t letter : format) {
-        if (letter == quote)
+    const auto isDigitAt = [&](size_t at) { return at < text.size() && isDigitPlace(text[at]); };
+    for (size_t at = 0; at < text.size(); ++at) {
+        const char32_t letter = text[at];
+        if (letter == quote) {
             quote = 0;
-        else if (!quote && (letter == '\'' || letter == '"'))
+        } else if (quote) {
+            mask += letter | stands_there;
+        } else if (isFormat && (letter == '\'' || letter == '"')) {
             quote = letter;
-        else if (quote && std::u32string_view(U"#0.,%~;").find(letter) != Letters::npos)
-            return {};
-        else if (letter == ';')
+        } else if (isFormat && letter == ';') {
             break;
-        else
-            mask += letter;
+        } else if (standsCurrencyAt(text, at)) {
+            mask += region().currency;
+            at += region().currency.size() - 1;
+        } else if (letter == '~') {
+            if (mask.find_first_of(U"#0") == mask.npos) return {};
+            if (++at < text.size()) mask += text[at] | stands_there;
+        } else {
+            const bool isBesideDigits = isDigitAt(at + 1) || (at > 0 && isDigitAt(at - 1));
+            mask += letter == '.' && !isBesideDigits ? letter | stands_there : letter;
+        }
     }
     return mask;
 }
@@ -120,7 +148,8 @@ Mask::Mask(const char* text, int32_t type) : type_(type) {
         hasLiterals_ = false;
         return isNumber() ? isValidNumber() : isTime() ? isValidTime() : true;
     };
-    isOwn_ = useKeyword(text) || use(asked) || (isNumber() && use(withoutQuotes(asked)));
+    isOwn_ = useKeyword(text) || (isNumber() ? use(numberMask(asked, false)) || use(numberMask(asked, true))
+                                             : !hasQuotes(asked) && use(asked));
     if (!isOwn_ && isTime()) isOwn_ = hasShortParts_ = use(maskOfPicture(asked, type));
     if (!isOwn_) {
         text_ = usualMask(type);
@@ -131,6 +160,10 @@ Mask::Mask(const char* text, int32_t type) : type_(type) {
         countDecimals();
     else
         findPlaces();
+}
+
+Letters Mask::text() const {
+    return shownLetters(text_);
 }
 
 // The mask that the settings make counts as it is. Whether it is valid only decides about AM and PM.
@@ -163,15 +196,10 @@ bool Mask::useKeyword(const char* text) {
     return true;
 }
 
-bool Mask::standsCurrencyAt(size_t at) const {
-    const Letters& currency = region().currency;
-    return !currency.empty() && text_.compare(at, currency.size(), currency) == 0;
-}
-
 bool Mask::isValidNumber() {
     bool hasDigits = false, hasPoint = false, hasPercent = false;
     for (size_t at = 0; at < text_.size(); ++at) {
-        if (standsCurrencyAt(at)) {
+        if (standsCurrencyAt(text_, at)) {
             at += region().currency.size() - 1;
             continue;
         }
@@ -190,11 +218,6 @@ bool Mask::isValidNumber() {
             if (!hasDigits || hasPoint) return false;
             break;
         case '.': hasPoint = true; break;
-        case '~':
-            if (!hasDigits) return false;
-            ++at;
-            hasLiterals_ = true;
-            break;
         default: hasLiterals_ = true;
         }
     }
@@ -203,7 +226,7 @@ bool Mask::isValidNumber() {
     if (shformatCmplNumericMask(compiled, displayFormat().c_str(), sizeof compiled) != 0) return false;
     if (text_.find_first_of(U";Ee") == text_.npos) return true;
     // What String writes with 0.00;[RED]0.00 has lost its sign, and with 0.00E+00 the exponent would be digits.
-    if (shformatCmplNumericMask(compiled, bytesOf(text_).c_str(), sizeof compiled) != 0) return true;
+    if (shformatCmplNumericMask(compiled, bytesOf(shownLetters(text_)).c_str(), sizeof compiled) != 0) return true;
     shformatDouble(shown, longest, compiled, -20, format_by_value);
     return doubleOf(numberOf(*this, lettersOf(shown))) == (hasPercent ? -2000 : -20);
 }
@@ -302,10 +325,7 @@ size_t Mask::nextInput(size_t place) const {
 }
 
 size_t Mask::length() const {
-    if (!isNumber()) return places_.size();
-    size_t length = 0;
-    for (size_t at = 0; at < text_.size(); ++at, ++length) at += text_[at] == '~';
-    return length;
+    return isNumber() ? text_.size() : places_.size();
 }
 
 // ---- numbers ----------------------------------------------------------------------------------------------------------
@@ -318,26 +338,25 @@ std::string Mask::displayFormat() const {
         inQuotes = quotes;
     };
     for (size_t at = 0; at < text_.size(); ++at) {
-        const char32_t letter = text_[at];
-        if (standsCurrencyAt(at)) {
+        const char32_t letter = text_[at] & ~stands_there;
+        if (standsCurrencyAt(text_, at)) {
             quote(false);
             const Letters& currency = region().currency;
             if (!isCurrency_) format += currency;
             at += currency.size() - 1;
-        } else if (letter == '~' || letter == '\\') {
+        } else if (letter == '"' || letter == '\\') {
             quote(false);
-            if (letter == '~' && ++at == text_.size()) break;
             format += '\\';
-            format += text_[at];
+            format += letter;
         } else {
-            const bool isKey = letter == '[' && text_.find(']', at) != text_.npos;   // a colour
-            quote(letter > 127 || (letter | 0x20) - 'a' < 26u);
+            const bool isKey = text_[at] == '[' && text_.find(']', at) != text_.npos;   // a colour
+            quote(text_[at] > 127 || (letter | 0x20) - 'a' < 26u);
             if (isKey) {
                 const size_t end = text_.find(']', at);
                 format += text_.substr(at, end - at);
                 at = end;
             }
-            format += text_[at];
+            format += text_[at] & ~stands_there;
         }
     }
     quote(false);
@@ -352,43 +371,38 @@ void Mask::countDecimals() {
 
 size_t Mask::integerLength() const {
     for (size_t at = 0; at < text_.size(); ++at) {
-        if (standsCurrencyAt(at))
+        if (standsCurrencyAt(text_, at))
             at += region().currency.size() - 1;
-        else if (text_[at] == '~')
-            ++at;
         else if (text_[at] == '.')
             return at;
     }
     return text_.size();
 }
 
-size_t Mask::integerRoom() const {
+Letters Mask::integerPart() const {
     const size_t first = text_.find_first_of(U"#0"), point = integerLength();
-    if (first >= point) return 0;
-    return (point < text_.size() ? point : text_.find_last_of(U"#0") + 1) - first;
+    if (first >= point) return {};
+    return text_.substr(first, (point < text_.size() ? point : text_.find_last_of(U"#0") + 1) - first);
 }
 
 Letters Mask::literalsBefore() const {
-    Letters literals = isCurrency_ && region().currencyLeads() ? region().currency : U"";
-    for (size_t at = isCurrency_ ? literals.size() : 0; at < text_.size(); ++at) {
-        if (isDigitPlace(text_[at]) || text_[at] == '.' || text_[at] == '[') break;
-        if (text_[at] == '~' && ++at == text_.size()) break;
-        literals += text_[at];
-    }
-    return literals;
+    size_t end = 0;
+    while (end < text_.size() && !isDigitPlace(text_[end]) && text_[end] != '.' && text_[end] != '[')
+        end += standsCurrencyAt(text_, end) ? region().currency.size() : 1;
+    return shownLetters(text_.substr(0, end));
 }
 
 Letters Mask::literalsAfter() const {
-    const size_t end = std::min(text_.find(';'), text_.size()), last = text_.substr(0, end).find_last_of(U"#0%]");
-    Letters literals;
-    if (last == text_.npos) return literals;
-    size_t at = last + 1;
-    if (last && text_[last - 1] == '~') return literals;   // an escaped digit: it can't be told where the number ends
-    for (; at < end; ++at) {
-        if (text_[at] == '~' && ++at == end) break;
-        literals += text_[at];
-    }
-    return literals;
+    const Letters whole = text_.substr(0, text_.find(';'));
+    const size_t last = whole.find_last_of(U"#0%]");
+    return last == whole.npos ? Letters() : shownLetters(whole.substr(last + 1));
+}
+
+bool Mask::hasWithinDigits(char32_t letter) const {
+    const Letters whole = text_.substr(0, text_.find(';'));
+    const size_t first = whole.find_first_of(U"#0");
+    return first < whole.size() &&
+           shownLetters(whole.substr(first, whole.find_last_of(U"#0") - first)).find(letter) != whole.npos;
 }
 
 }   // namespace masks

@@ -31,7 +31,7 @@ public:
     bool isTime() const { return type_ == mask_date || type_ == mask_time || type_ == mask_datetime; }
     bool isText() const { return !isNumber() && !isTime(); }   // also of a type that there is not
     bool isEmpty() const { return text_.empty(); }
-    const Letters& text() const { return text_; }
+    Letters text() const;
     bool hasLiterals() const { return hasLiterals_; }
     size_t length() const;   // in characters, as it is shown
 
@@ -47,10 +47,11 @@ public:
     // Of numbers.
     std::string displayFormat() const;   // without the currency of "[currency(n)]"
     size_t decimalPlaces() const { return decimalPlaces_; }
-    size_t integerLength() const;   // up to the decimal point
     bool isPercent() const { return isPercent_; }
     bool isCurrency() const { return isCurrency_; }
-    size_t integerRoom() const;       // for digits and what stands between them
+    Letters integerPart() const;   // its digits and what stands between them
+    size_t integerRoom() const { return integerPart().size(); }
+    bool hasWithinDigits(char32_t letter) const;
     Letters literalsBefore() const;   // the digits
     Letters literalsAfter() const;
 
@@ -58,11 +59,11 @@ private:
     bool useKeyword(const char* text);
     bool isValidNumber();
     bool isValidTime();
-    bool standsCurrencyAt(size_t at) const;
+    size_t integerLength() const;   // up to the decimal point
     void findPlaces();
     void countDecimals();
 
-    Letters text_;
+    Letters text_;   // of a number with marks, see the .cpp
     std::vector<Place> places_;
     int32_t type_ = 0;
     size_t decimalPlaces_ = 0, halfDayPlace_ = 0;

@@ -207,12 +207,6 @@ Letters withoutThousands(const Mask& mask, const Edited& from, const Letters& ke
     return number;
 }
 
-// As the hyphens of ###-##-####, which come by themselves.
-bool standsBetweenDigits(const Mask& mask, char32_t sign) {
-    const size_t at = mask.text().find(sign, 1);
-    return at != Letters::npos && (mask.text()[at - 1] == '#' || mask.text()[at - 1] == '0');
-}
-
 Edited typeKey(const Mask& mask, const Edited& now, char32_t typed, bool& hasPoint) {
     const Parts parts = partsOfNumber(mask, now.text);
     if (hasPoint && isDigit(typed) && !mask.decimalPlaces()) return refuse(now);   // 1.5 isn't 15
@@ -225,7 +219,8 @@ Edited typeKey(const Mask& mask, const Edited& now, char32_t typed, bool& hasPoi
     if (typed == region().thousands) return now;   // it comes by itself
     if (isPlusOrMinus(typed)) {
         const bool isWithin = now.caret > parts.start + parts.isNegative;
-        return isWithin && standsBetweenDigits(mask, typed) ? now : typeSign(now, parts, typed);
+        const bool comesByItself = mask.hasWithinDigits(typed);   // as the hyphens of ###-##-####
+        return isWithin && comesByItself ? now : typeSign(now, parts, typed);
     }
     if (!isDigit(typed)) return refuse(now);
     if (now.caret > parts.end) return refuse(now);
@@ -336,10 +331,9 @@ std::optional<std::string> numberIn(const Mask& mask, Letters written) {
 Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
     const bool isWhole = beginsValue(mask, from);
     // 12345 isn't 1,234.5, but who types each place of 000.00 means 123.45.
-    const std::u32string_view integer = std::u32string_view(mask.text()).substr(0, mask.integerLength());
+    const Letters integer = mask.integerPart();
     const bool hasEachPlace = integer.size() > 1 && integer.find_first_not_of('0') == integer.npos;
-    const bool hasParts = integer.find_first_not_of(U"#0,", std::min(integer.find_first_of(U"#0"), integer.size())) !=
-                          integer.npos;   // ### ##
+    const bool hasParts = integer.find_first_not_of(U"#0,") != integer.npos;   // ### ##
     const auto typeEach = [&](const Letters& all) {
         Typed now{from};
         const Letters number = withoutThousands(mask, from, all);

@@ -90,7 +90,7 @@ Shown showNumber(const Mask& mask, const void* value) {
     const auto first = std::ranges::find_if(
         shown.text, [](char32_t letter) { return isDigit(letter) || letter == '-' || letter == '+'; });
     if (first == shown.text.end()) {
-        shown.caret = std::min(mask.text().find_first_of(U"#0"), shown.text.size());
+        shown.caret = std::min(mask.literalsBefore().size(), shown.text.size());
     } else {
         shown.caret = static_cast<size_t>(first - shown.text.begin());
         if (mask.decimalPlaces() && shown.caret && shown.text[shown.caret - 1] == settings.decimal) --shown.caret;
@@ -244,7 +244,7 @@ bool isOneNumber(const Mask& mask, std::u32string_view digits) {
     constexpr std::u32string_view between = U" '\u2019\u00A0\u2009\u202F";
     return std::ranges::all_of(digits, [&](char32_t letter) {
         return isDigit(letter) || isPoint(letter) || letter == region().thousands ||
-               between.find(letter) != between.npos || mask.text().find(letter) != Letters::npos;
+               between.find(letter) != between.npos || mask.hasWithinDigits(letter);
     });
 }
 
