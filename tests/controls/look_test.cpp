@@ -37,6 +37,14 @@ TEST(LookStyles, FollowTheBorder) {
     EXPECT_EQ(KZC_Style(WS_CAPTION, border_none), WS_CAPTION);
 }
 
+TEST_F(LookTest, WindowsShowNoFocusAtTheirEdge) {
+    bordered("edit", 0, border_sunken, {10, 10, 60, 30});
+    SetFocus(control);
+    EXPECT_EQ(platform::edgeLookOf(control), platform::EdgeLook::focused);
+    SetFocus(parent);   // as for a moment before its first control gets the keys
+    EXPECT_EQ(platform::edgeLookOf(parent), platform::EdgeLook::usual);
+}
+
 TEST_F(LookTest, AShadowFollowsItsBox) {
     bordered("edit", 0, border_shadow, {10, 10, 60, 30});
     const uint32_t ground = pixelOf(COLOR_BTNFACE);

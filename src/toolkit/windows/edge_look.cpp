@@ -30,7 +30,7 @@ EdgeLook edgeLookOf(HWND handle) {
     Locked guard(tables_lock);
     const Window* window = find(handle);
     const EdgeLook chosen = window && window->paint ? window->paint->edgeLook : EdgeLook::usual;
-    const bool showsFocus = chosen != EdgeLook::wrong && chosen != EdgeLook::around_windows;
+    const bool showsFocus = window && window->parent && chosen != EdgeLook::wrong && chosen != EdgeLook::around_windows;
     return showsFocus && thread_state.focus == handle ? EdgeLook::focused : chosen;
 }
 
