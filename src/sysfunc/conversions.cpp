@@ -109,12 +109,18 @@ const char* usualDateMask(uint16_t type) {
     return type == type_date ? "[SHORTDATE]" : type == type_time ? "[TIME]" : "[SHORTDATE] [TIME]";
 }
 
+// 1 January 1900 is what functions give for no date, and 30 December 1899 what other programs give for a time.
+bool standsForNone(const SH_TIME& date) {
+    return (date.year == 0 && date.month == 0 && date.day == 1) ||
+           (date.year == -1 && date.month == 11 && date.day == 30);
+}
+
 std::string shownDate(obThis* session, OB_DATA_NODE* cell, const char* format) {
     SH_TIME value = {};
     if (!cell->isNull()) value = *static_cast<SH_TIME*>(ot_get_valptr(session, cell));
     if (value.year == 0 && value.month == 0 && value.day == 0) value.day = 1;
     if (!isTimeOfDay(value)) clearTimeOfDay(value);
-    const bool isLong = !format && dates::needsFourDigits(value);   // scripts read it again
+    const bool isLong = !format && dates::needsFourDigits(value) && !standsForNone(value);   // scripts read it again
     const auto compile = isLong ? shformatCmplFullDateMask : shformatCmplDateTimeMask;
     return formatted(
         compile, format ? format : usualDateMask(cell->type), [&](char* out, uint32_t limit, const char* compiled) {

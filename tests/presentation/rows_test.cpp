@@ -406,8 +406,8 @@ TEST_F(Stores, SaveTablesWithRoomForTheirNumbers) {
         {{"integer file\n string all\n store.ImportString(\"123456789~t0.185~t1~n1~t-1234567890123456.5~t1\")\n"
           " store.SaveAs(\"own.sql\", SaveSql, false)\n"
           " file = FileOpen(\"own.sql\", ByStream, ForRead)\n FileRead(file, all)\n FileClose(file)\n"
-          " return Left(all, 87)",
-          "CREATE TABLE own (\r\n\tn decimal(16, 0),\r\n\trate decimal(19, 3),\r\n\tsize double precision);"}});
+          " return Left(all, 76)",
+          "CREATE TABLE own (\r\n\tn decimal(16, 0),\r\n\trate decimal(19, 3),\r\n\tsize float);"}});
 }
 
 // Rows of random values go into each kind of text and come back, in several countries.

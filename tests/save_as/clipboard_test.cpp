@@ -21,7 +21,7 @@ TEST_F(SaveAs, PutsEveryKindOfValueOnTheClipboard) {
                      save_with_names));
     EXPECT_EQ(clipboardText(),
               "A\t\"B\tb\"\tC\tD\tE\tF\r\n"
-              "plain\t1.5\t12.50\t2/29/2004\t08:05:09.5\t2/29/2004 12:30:45.0123\r\n"
+              "plain\t1.5\t12.50\t2/29/2004\t08:05:09:5\t2/29/2004 12:30:45:0123\r\n"
               "\t\t\t\t\t\r\n");
 }
 

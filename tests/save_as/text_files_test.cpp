@@ -74,11 +74,11 @@ TEST_F(SaveAs, WritesNumbersThatProgramsReadInEveryRegion) {
         Format format;
         const char* end;
     } cases[] = {
-        {"a.csv", csv, "\"-0,5\",\"1,25\",\"08.15.00,5\"\r\n"},
+        {"a.csv", csv, "\"-0,5\",\"1,25\",08.15.00.5\r\n"},
         {"a.txt", tab_text, "-0,5\t1,25\t08.15.00,5\r\n"},
         {"a.sql", sql, "(\r\n\t-0.5,\r\n\t1.25,\r\n\t'08:15:00.5');\r\n"},
-        {"a.dif", dif, "\r\n0,-0,5\r\nV\r\n0,1,25\r\nV\r\n1,0\r\n\"08.15.00,5\"\r\n-1,0\r\nEOD\r\n"},
-        {"a.slk", sylk, ";K-0.5\r\nC;X2;K1.25\r\nC;X3;K\"08.15.00,5\"\r\nE\r\n"},
+        {"a.dif", dif, "\r\n0,-0,5\r\nV\r\n0,1,25\r\nV\r\n1,0\r\n\"08.15.00.5\"\r\n-1,0\r\nEOD\r\n"},
+        {"a.slk", sylk, ";K-0.5\r\nC;X2;K1.25\r\nC;X3;K\"08.15.00.5\"\r\nE\r\n"},
         {"2.dbf", dbase2, "             -0.5            1.2508:15:00\x1A"},
         {"3.dbf", dbase3, "             -0.5             1.2508:15:00\x1A"},
     };

@@ -1,5 +1,7 @@
 #include "foundation/save_as/delimited.h"
 
+#include "foundation/formats/locale_settings.h"
+
 using namespace save_as;
 
 void DelimitedWriter::writeColumn(OS_SAVE_COLUMN& column) {
@@ -35,6 +37,7 @@ public:
     TextWriter() : DelimitedWriter("\t\r\n") {}
 
 private:
+    std::string fractionSeparator() const override { return {formats::localeSettings().decimal}; }
     // Who doesn't know yet what separates the fields finds the beginning of one in `a,"b`.
     bool needsQuotes(std::string_view text) const override {
         return DelimitedWriter::needsQuotes(text) || text.find(",\"") != text.npos || text.find(";\"") != text.npos;

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "foundation/save_as/writer.h"
 #include "foundation/text/multibyte.h"
@@ -17,6 +18,7 @@ namespace {
 
 constexpr uint32_t widest_char = 255;   // in some databases; also of a text column whose width is not given
 constexpr uint32_t usual_digits = 16;   // of decimals
+constexpr size_t float_digits = 6;
 
 // What common databases refuse as a name beside SQL's own words. Those that few of them reserve, like `date`, are not
 // here: some know no quotes around names.
@@ -59,7 +61,7 @@ class SqlWriter final : public OS_SAVE {
         case SaveType::text:
             put(column.width > widest_char ? " varchar(" : " char(", column.width ? column.width : widest_char, ")");
             break;
-        case SaveType::number: put(" double precision"); break;   // some give a `float` seven digits
+        case SaveType::number: put(" float"); break;
         case SaveType::date_time: put(" datetime"); break;
         case SaveType::date: put(" date"); break;
         case SaveType::time: put(" time"); break;
@@ -109,12 +111,11 @@ class SqlWriter final : public OS_SAVE {
     void endStatement() {
         constexpr std::string_view as_standard =
             "\r\n/*!40101 SET sql_mode = concat(@@sql_mode, ',NO_BACKSLASH_ESCAPES') */;";
-        const bool needsTelling = !isTold_ && statement_.find('\\') != statement_.npos;
-        if (needsTelling && !OS_SAVE::write(as_standard)) fail();
-        if (needsTelling && isNaming())
-            for (auto& [column, at] : digitsAt_) at += as_standard.size();
-        isTold_ |= needsTelling;
-        if (!OS_SAVE::write(statement_)) fail();
+        if (!isTold_ && statement_.find('\\') != statement_.npos) before_ += as_standard, isTold_ = true;
+        if (isNaming())
+            for (auto& [column, at] : digitsAt_) at += before_.size();
+        if (!OS_SAVE::write(before_ + statement_)) fail();
+        before_.clear();
         statement_.clear();
     }
     bool write(std::string_view bytes) override {
@@ -135,6 +136,16 @@ class SqlWriter final : public OS_SAVE {
         OS_SAVE_COLUMN& column = columns()[this->column()];
         column.decimals = std::max(column.decimals, static_cast<uint32_t>(whole) + column.width);
         put(number);
+        const auto digits =
+            static_cast<size_t>(std::ranges::count_if(number, [](char each) { return each >= '0' && each <= '9'; }));
+        if (column.type == SaveType::number && digits > float_digits) widen(column.name);
+    }
+
+    // A `float` of MariaDB has only six digits. The names can't end the comment.
+    void widen(const std::string_view column) {
+        if (!isPlainWord(column) || !isPlainWord(baseName()) || !widened_.emplace(column).second) return;
+        before_ +=
+            "\r\n/*!40101 ALTER TABLE " + std::string(baseName()) + " MODIFY " + std::string(column) + " double */;";
     }
 
     void putMoment(const SaveValue& value) {
@@ -145,8 +156,9 @@ class SqlWriter final : public OS_SAVE {
             putQuoted(text, '\'');
     }
 
-    std::map<uint32_t, uint32_t> digitsAt_;   // where the definition of a column of decimals has their number
-    std::string statement_;
+    std::map<uint32_t, uint32_t> digitsAt_;        // where the definition of a column of decimals has their number
+    std::set<std::string, std::less<>> widened_;   // columns
+    std::string before_, statement_;
     bool isTold_ = false;
 };
 

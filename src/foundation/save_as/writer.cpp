@@ -10,6 +10,7 @@
 #include "foundation/formats/locale_settings.h"
 #include "foundation/text/storage_text.h"
 #include "platform/file.h"
+#include "platform/profile.h"
 #include "platform/within_memory.h"
 
 using namespace save_as;
@@ -119,6 +120,7 @@ bool OS_SAVE::prepare() {
         if (shformatCmplFullDateMask(momentMasks_[i], mask, sizeof momentMasks_[i]) != 0)
             shformatCmplDateTimeMask(momentMasks_[i], substitute, sizeof momentMasks_[i]);
     }
+    fractionSeparator_ = fractionSeparator();
     if (table_.fileName) baseNameOf(table_.fileName).copy(baseName_, sizeof baseName_ - 1);
     return true;
 }
@@ -259,10 +261,14 @@ std::string_view OS_SAVE::momentText(const SaveValue& value) {
     const char* mask = momentMasks_[static_cast<size_t>(value.type) - static_cast<size_t>(SaveType::date_time)];
     shformatDateTime(text_, longest_moment, mask, &value.moment(), format_by_value);
     size_t length = std::strlen(text_);
-    // 16:24:16:363 would be a text to spreadsheets.
     if (const std::string fraction = value.fractionText(); !fraction.empty())
-        length += (formats::localeSettings().decimal + fraction).copy(text_ + length, sizeof text_ - length);
+        length += (fractionSeparator_ + fraction).copy(text_ + length, sizeof text_ - length);
     return {text_, length};
+}
+
+std::string OS_SAVE::fractionSeparator() const {
+    char separator[8];
+    return {separator, GetProfileStringA("intl", "sTime", ":", separator, sizeof separator)};
 }
 
 // The functions for columns, values and the end: a writer knows its format, so one function has all the names.

@@ -158,6 +158,7 @@ protected:
     std::string_view displayText(const save_as::SaveValue& value);
     // For programs: a point before the decimals, whatever the user's settings. A null value counts as zero.
     std::string_view plainNumber(const save_as::SaveValue& value);
+    virtual std::string fractionSeparator() const;   // between seconds and microseconds in texts; asked once
 
 private:
     template <class Step>
@@ -182,6 +183,7 @@ private:
     char text_[320] = {};   // the text made last
     char numberMask_[20] = {};
     char momentMasks_[3][60] = {};
+    std::string fractionSeparator_;
 };
 
 namespace save_as {
