@@ -244,6 +244,15 @@ TEST(ListTest, PicturesBelongToTheirItems) {
            [](Application& application) { EXPECT_EQ(SendMessageA(application.window("c"), LB_GETITEMDATA, 0, 0), 2); });
 }
 
+TEST(DropDownListTest, ItsFieldHasRoomForTheChosenPicture) {
+    expect("PictureDropDownList", " boolean HScrollBar = TRUE\n",
+           {{"c.AddPicture(\"" TEST_DATA "/parcel.bmp\") + c.AddItem(\"one\", 1)", "2"}}, [](Application& application) {
+               shotOf(application.window("main"));
+               EXPECT_EQ(SendMessageA(application.window("c"), CB_GETITEMHEIGHT, 0, 0), 32);
+               EXPECT_EQ(SendMessageA(application.window("c"), CB_GETITEMHEIGHT, static_cast<uintptr_t>(-1), 0), 36);
+           });
+}
+
 TEST(DropDownListTest, ItsFieldIsEdited) {
     expect("DropDownList", " boolean AllowEditing = TRUE\n",
            {{"c.AddItem(\"one\") + c.InsertItem(\"two\", 1)", "2"},

@@ -21,10 +21,9 @@ void application::FN_ListSetExtent(const FN_CTLDATA& list) {
     const intptr_t count = tell(messages.count);
     if (isDropDown && count <= 0) return;
     const SIZE picture = stateOf<ListState>(list).pictureSize();
-    if (tell(messages.itemHeight) < picture.cy) {
-        tell(messages.setItemHeight, 0, picture.cy);
-        if (isDropDown) tell(CB_SETITEMHEIGHT, -1, picture.cy + 4);   // of the field
-    }
+    if (tell(messages.itemHeight) < picture.cy) tell(messages.setItemHeight, 0, picture.cy);
+    if (isDropDown && tell(CB_GETITEMHEIGHT, -1) < picture.cy)
+        tell(CB_SETITEMHEIGHT, -1, picture.cy + 4);   // of the field
     std::vector<int32_t> stops = dataOf<ListData>(list).tabStops;
     for (int32_t& stop : stops) stop *= 4;
     const platform::Measuring context(list.window, list.font);
