@@ -70,6 +70,15 @@ TEST(ListTest, ScriptsFillSearchAndSelect) {
             {"c.SetState(0, TRUE) + c.TotalSelected()", "3"}});
 }
 
+// A script goes from one to the next, and misses none.
+TEST(ListTest, FindsAllItemsThatBeginWithAText) {
+    for (const std::string type : {"TextList", "DropDownList"})
+        expect(type, "",
+               {{"c.AddItem(\"Room 10\") + c.AddItem(\"Room 1\")", "3"},
+                {"return String(c.FindItem(\"room 1\", 0)) + String(c.FindItem(\"room 1\", 1))", "12"},
+                {"c.SelectItem(\"room 1\", 0)", "2"}});
+}
+
 // The script of the field that is left brings another item below the pointer.
 TEST(ListTest, AClickIsForTheItemThatWasThere) {
     const struct {

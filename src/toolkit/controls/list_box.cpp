@@ -222,7 +222,9 @@ intptr_t ListBox::answerSelection(uint32_t message, uintptr_t word, intptr_t val
     const auto index = static_cast<int32_t>(word), other = static_cast<int32_t>(value);
     switch (message) {
     case LB_SELECTSTRING: {
-        const intptr_t found = find(index, static_cast<uintptr_t>(value), false);
+        // Who selects "Room 1" from the top on doesn't mean "Room 10" above it.
+        intptr_t found = index < 0 ? find(index, static_cast<uintptr_t>(value), true) : LB_ERR;
+        if (found == LB_ERR) found = find(index, static_cast<uintptr_t>(value), false);
         if (found == LB_ERR || selectsMany()) return LB_ERR;
         select(static_cast<int32_t>(found));
         return found;
@@ -401,11 +403,7 @@ intptr_t ListBox::copyText(int32_t index, char* buffer) const {
 
 // Values are found by the value itself, or, in a sorted list, by what the owner says.
 intptr_t ListBox::find(int32_t after, uintptr_t value, bool whole) {
-    if (hasTexts()) {
-        // Who looks for "Room 1" from the top on doesn't mean "Room 10" above it.
-        const intptr_t same = after < 0 ? findText(after, textAt(value), true) : LB_ERR;
-        return same != LB_ERR ? same : findText(after, textAt(value), whole);
-    }
+    if (hasTexts()) return findText(after, textAt(value), whole);
     const int32_t all = count(), first = after < 0 || after >= all ? 0 : after + 1;
     for (int32_t step = 0; step < all && step < count(); ++step) {
         const int32_t index = (first + step) % count();
