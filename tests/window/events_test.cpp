@@ -78,6 +78,9 @@ end event
 event KeyDown (KeyCode key, unsignedlong keyflags)
    if key = KeyF5 then Tag += "F5/" + String(keyflags) + " "
 end event
+event SystemKeyDown (KeyCode key, unsignedlong keyflags)
+   if key = KeyF5 then Tag += "Alt+F5 "
+end event
 event name.Constructor ()
    parent.Tag += "constructor "
 end event
@@ -104,7 +107,13 @@ end event
             typeKey(VK_F5);
             releaseKey(VK_SHIFT);
         },
-        [&] { EXPECT_EQ(events.take(), "F5/1 "); },
+        [&] {
+            EXPECT_EQ(events.take(), "F5/1 ");
+            pressKey(VK_MENU);
+            typeKey(VK_F5);
+            releaseKey(VK_MENU);
+        },
+        [&] { EXPECT_EQ(events.take(), "Alt+F5 "); },
         [&] { events.close(); },   // refused, since there are two letters
         [&] {
             EXPECT_EQ(events.take(), "query ");

@@ -369,10 +369,6 @@ intptr_t answer(const Message& message) {
     case WM_TIMER: fire(message, tokenOf("timer")); return 0;
 
     case WM_KEYDOWN: return pressKey(message);
-    case WM_SYSKEYDOWN:
-        fire(message, tokenOf("syskeydown"));
-        touch(message);
-        break;
     case WM_MOUSEMOVE:
         touch(message);
         fire(message, tokenOf("mousemove"));
@@ -392,6 +388,7 @@ intptr_t answer(const Message& message) {
         FN_WndCloseDropDowns(window);
         if (!leadsInto(message)) return 0;
         break;
+    case WM_SYSKEYDOWN:
     case WM_NCMOUSEMOVE:
     case WM_NCRBUTTONDOWN:
     case WM_NCMBUTTONDOWN:
