@@ -194,6 +194,18 @@ TEST_F(Tabs, AreChosenByMouseAndKeysUnlessTheParentRefuses) {
     EXPECT_EQ(heard, (std::vector<std::string>{"key", "changing 3 to 0", "-3", "changing 3 to 0", "-2"}));
 }
 
+TEST_F(Tabs, TakeTheKeysByEachPressWhereTheStyleAsksForIt) {
+    const HWND field = CreateWindowExA(0, "edit", "", WS_CHILD | WS_VISIBLE, 310, 10, 80, 20, parent, 3, nullptr, 0);
+    for (const uint32_t style : {uint32_t{0}, TCS_FOCUSONBUTTONDOWN}) {
+        makeTabs(style, {"a", "b"});
+        send(TCM_SETCURSEL, 0);
+        SetFocus(field);
+        click(middleOf(1));
+        EXPECT_EQ(send(TCM_GETCURSEL), 1);
+        EXPECT_EQ(GetFocus(), style ? control : field);
+    }
+}
+
 TEST_F(Tabs, ScrollWhenTheyDontFit) {
     makeTabs(0, {"Number 0", "Number 1", "Number 2", "Number 3", "Number 4", "Number 5", "Number 6"});
     const POINT next = at(290, 5), previous = at(270, 5);

@@ -12,12 +12,12 @@ using namespace platform;
 
 namespace {
 
-intptr_t pageOf(HWND tabControl) {   // that is shown
+intptr_t pageOf(HWND tabControl) {   // that is shown: the program's own value for it, or its place
     TCITEMEXT item;
     item.mask = TCIF_PARAM;
     const intptr_t selected = SendMessageA(tabControl, TCM_GETCURSEL, 0, 0);
     SendMessageA(tabControl, TCM_GETITEMA, static_cast<uintptr_t>(selected), reinterpret_cast<intptr_t>(&item));
-    return item.value;
+    return item.value ? item.value : selected;
 }
 
 }   // namespace
