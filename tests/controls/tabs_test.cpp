@@ -219,6 +219,15 @@ TEST_F(Tabs, ScrollWhenTheyDontFit) {
     click(previous);
     EXPECT_EQ(first(), 0);
 
+    // The tab that lies behind an arrow isn't pressed: a field on the page keeps the keys.
+    const HWND field = CreateWindowExA(0, "edit", "", WS_CHILD | WS_VISIBLE, 20, 60, 80, 20, control, 3, nullptr, 0);
+    SetFocus(field);
+    heard.clear();
+    click(next);
+    click(previous);
+    EXPECT_EQ(heard, (std::vector<std::string>{"-2", "-2"}));
+    EXPECT_EQ(GetFocus(), field);
+
     // Held down: the first tick only waits.
     pressButton(next);
     serveMessages();

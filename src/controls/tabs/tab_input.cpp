@@ -68,7 +68,7 @@ void TabControl::tellClick(int32_t code, POINT point) const {
 void TabControl::press(POINT point) {
     const int32_t meant = clickedNow();
     const bool takesKeys = has(TCS_FOCUSONBUTTONDOWN) && !has(TCS_FOCUSNEVER);
-    const bool turns = isTab(meant) && meant != selected_ && !tab(meant).isDisabled;
+    const bool turns = !hitArrow(point) && isTab(meant) && meant != selected_ && !tab(meant).isDisabled;
     const LeavingPage leaving(turns ? window_ : 0);
     if (!leaving.isLeft() || !(takesKeys ? platform::takeFocus(window_) : takeOver(window_))) return;
     endPress(true);
