@@ -322,6 +322,13 @@ TEST_F(Trees, LetLabelsBeEdited) {
     select("alt");
     take();
 
+    click(on("alt"));
+    press({VK_DOWN});   // the person has gone on
+    wait();
+    EXPECT_EQ(editor(), 0u);
+    EXPECT_EQ(selected(), "c");
+    select("alt");
+
     click(on("alt"));   // twice is no editing
     advanceClock(100);
     testing_platform::click(on("alt"));

@@ -144,7 +144,7 @@ class TreeView : public NotifyingControl<TreeView> {
     // ---- tree_editor.cpp ----
     HWND edit(HTREEITEM handle);
     void endEdit(bool cancel);
-    void forgetEdit();
+    bool forgetEdit();   // the one that a click is about to begin; false when there is none
     void moveEditor();   // with its item
     void fitEditor();    // to its text
     intptr_t answerCommand(uintptr_t word, intptr_t value);

@@ -52,8 +52,10 @@ HWND TreeView::edit(HTREEITEM handle) {
     return editor_;
 }
 
-void TreeView::forgetEdit() {   // the one that a click is about to begin
-    if (std::exchange(isEditWaiting_, false)) KillTimer(window_, edit_timer);
+bool TreeView::forgetEdit() {
+    const bool waited = std::exchange(isEditWaiting_, false);
+    if (waited) KillTimer(window_, edit_timer);
+    return waited;
 }
 
 void TreeView::endEdit(bool cancel) {

@@ -39,7 +39,7 @@ intptr_t TreeView::answerInput(uint32_t message, uintptr_t word, intptr_t value)
     case WM_COMMAND: return answerCommand(word, value);
     case WM_TIMER:
         if (word == search_timer) endSearch();
-        if (word == edit_timer && isEditWaiting_) edit(clicked_.item);
+        if (word == edit_timer && forgetEdit() && clicked_.item == handleOf(selected_)) edit(clicked_.item);
         return 0;
     case WM_LBUTTONDOWN:
     case WM_RBUTTONDOWN: press(point); return 0;
