@@ -1041,6 +1041,20 @@ TEST_F(MaskedFields, SpinButtonsStep) {
     EXPECT_EQ(*(told.end() - 2), mask_was_stepped);
 }
 
+// Where nobody may type, the buttons choose.
+TEST_F(MaskedFields, SpinButtonsStepWhatIsReadOnly) {
+    for (const auto& [mask, kind, text, codes, stepped] :
+         {std::tuple{"X", mask_string, "N", "Yes\tY/No\tN", "|Yes"},
+          {"##0", mask_number, "5", static_cast<const char*>(nullptr), "[6]"},
+          {"MM/DD/YYYY", mask_date, "01/31/2001", nullptr, "[02]/31/2001"}}) {
+        field(mask, kind, text, mask_spin | (codes ? mask_uses_codes | mask_only_codes : 0), nullptr, 1, codes);
+        send(EM_SETREADONLY, 1);
+        EXPECT_EQ(key(VK_UP), stepped);
+        type("7");
+        EXPECT_EQ(shown(), stepped);
+    }
+}
+
 TEST_F(MaskedFields, AHeldSpinButtonRepeats) {
     setClock(2026, 1, 1);
     field("##0", mask_number, "5", mask_spin);

@@ -82,7 +82,7 @@ void MaskedEdit::makeRoomForSpin() const {
 
 void MaskedEdit::paintSpin(HDC context, const RECT& place) const {
     if (spinColor_) platform::fill(context, {place.left - 2, place.top, place.right, place.bottom}, spinColor_);
-    const bool isEnabled = IsWindowEnabled(window_) && !isReadOnly();
+    const bool isEnabled = IsWindowEnabled(window_);
     const auto stateOf = [&](Half half) {
         return !isEnabled                        ? DFCS_INACTIVE
                : pressed_ == half && !isOutside_ ? DFCS_PUSHED
@@ -173,7 +173,7 @@ intptr_t KZE_SpinWndProc(HWND window, uint32_t message, uintptr_t word, intptr_t
 // ---- a step ---------------------------------------------------------------------------------------------------------
 
 void MaskedEdit::spin(bool up) {
-    if (isReadOnly() || (usesCodes_ && codes_.codes().empty())) return;
+    if (usesCodes_ && codes_.codes().empty()) return;
     if (!usesCodes_ && showRefused()) return MessageBeep(MB_OK);   // there is no value to step from
     const bool isChanged = usesCodes_         ? spinCode(up)
                            : mask_.isNumber() ? spinNumber(up)
