@@ -1097,6 +1097,9 @@ TEST_F(MaskedFields, CodesStandForValues) {
         click(at(10 + 150, 10 + 12));
         EXPECT_EQ(type("Hi").substr(0, 3), "Hi|") << "behind the text, which is replaced all the same";
     }
+    field("##0", mask_number, "9", mask_spin | mask_uses_codes, nullptr, 1, "all\t9");
+    EXPECT_EQ(type("m"), "|all") << "no number begins so";
+    EXPECT_EQ(type("-1"), "-1|");
     field("X", mask_string, "N", mask_spin | mask_uses_codes | mask_only_codes, nullptr, 1, codes);
     EXPECT_EQ(type("M"), "|Maybe");
     EXPECT_EQ(type("Q"), "|Maybe");

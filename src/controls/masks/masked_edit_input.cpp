@@ -80,6 +80,11 @@ bool MaskedEdit::typeCharacter(char32_t character) {
         if (!erases) chooseCode(character);
         return true;
     }
+    if (showsCode_ && !erases) {
+        const Shown empty = masks::show(mask_, nullptr);
+        const Typed begun = type(mask_, {.text = empty.text, .caret = empty.caret}, {character});
+        if (begun.outcome == Edited::refused) return MessageBeep(MB_OK), true;
+    }
     showMaskInstead();
     if (isGone_) return true;
     erases ? erase(true) : typeIntoMask(character);
