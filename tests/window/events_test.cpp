@@ -225,6 +225,40 @@ end event
     });
 }
 
+// Each control has the event Help, also where the keys are in a field within it.
+TEST(EventsTest, F1AsksForHelpInEachControl) {
+    const std::string kinds[] = {"textfield",           "textarea",          "maskedfield", "richtextcontrol",
+                                 "dropdownlist",        "textlist",          "pushbutton",  "checkbutton",
+                                 "optionbutton",        "picturepushbutton", "label",       "picturebox",
+                                 "listviewcontrol",     "treeviewcontrol",   "tabcontrol",  "horizontaltrackbar",
+                                 "horizontalscrollbar", "rowscape"};
+    std::string types = "global type main from Window\nend type\n", scripts;
+    for (const std::string& kind : kinds) {
+        const std::string more = kind == "dropdownlist" ? " boolean AllowEditing = true\n" : "";
+        types += "type my" + kind + " from " + kind + " within main\n integer Width = 900, Height = 400\n" + more +
+                 "end type\n";
+        scripts +=
+            "event my" + kind + ".Help (integer xpos, integer ypos)\n parent.Tag += \"" + kind + "\"\nend event\n";
+    }
+    Events events(types + scripts +
+                  "event Open ()\n myrowscape.Create(\"rowscape(processing=grid) column(name=a width=200)\")\n"
+                  " myrowscape.InsertRow(0)\nend event\n");
+    events.run({[&] {
+        for (const std::string& kind : kinds) {
+            SetFocus(events.window("my" + kind));
+            serveMessages();
+            typeKey(VK_F1);
+            serveMessages();
+            EXPECT_EQ(events.take(), kind);
+        }
+        typeText("x");
+        typeKey(VK_F1);
+        serveMessages();
+        EXPECT_EQ(events.take(), "rowscape");
+        events.close();
+    }});
+}
+
 // What a message holds becomes arguments, what a script answers becomes the message's result.
 TEST(EventsTest, MessagesByNumberHaveArgumentsAndAnswers) {
     Events events(R"(

@@ -109,7 +109,7 @@ intptr_t TabControl::answer(uint32_t message, uintptr_t word, intptr_t value) {
         focused_ = -1;
         invalidateSelected();
         return 0;
-    case WM_KEYDOWN: pressKey(static_cast<int32_t>(word), value); return 0;
+    case WM_KEYDOWN: pressKey(static_cast<int32_t>(word), value); break;   // F1 asks for help
     case WM_TIMER: repeat(word); return 0;
     case WM_MOUSEMOVE: move(pointOf(value)); return 0;
     case WM_MOUSELEAVE: setHot(-1, 0); return 0;

@@ -160,7 +160,7 @@ intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
 
     case WM_SETFOCUS:
     case WM_KILLFOCUS: changeFocus(message == WM_SETFOCUS); return 0;
-    case WM_KEYDOWN: pressKey(static_cast<int32_t>(word), value); return 0;
+    case WM_KEYDOWN: pressKey(static_cast<int32_t>(word), value); break;   // F1 asks for help
     case WM_CHAR: typeCharacter(static_cast<uint32_t>(word)); return 0;
     case WM_LBUTTONDOWN:
     case WM_RBUTTONDOWN: pressButton(point, word, message == WM_RBUTTONDOWN); return 0;

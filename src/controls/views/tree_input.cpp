@@ -34,7 +34,9 @@ intptr_t TreeView::answerInput(uint32_t message, uintptr_t word, intptr_t value)
         hasFocus_ = false;
         repaint(selected_);
         return 0;
-    case WM_KEYDOWN: return pressKey(static_cast<int32_t>(word), value);
+    case WM_KEYDOWN:
+        if (pressKey(static_cast<int32_t>(word), value)) return 1;
+        return DefWindowProcA(window_, message, word, value);   // F1 asks for help
     case WM_CHAR: typeCharacter(static_cast<uint32_t>(word)); return 0;
     case WM_COMMAND: return answerCommand(word, value);
     case WM_TIMER:

@@ -255,10 +255,12 @@ intptr_t buttonProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t
         changeState(window, BST_PUSHED | held_by_key, 0);
         return 0;
     case WM_KEYDOWN:
-        if (word == VK_SPACE) changeState(window, 0, BST_PUSHED | held_by_key);
+        if (word != VK_SPACE) break;
+        changeState(window, 0, BST_PUSHED | held_by_key);
         return 0;
     case WM_KEYUP:
-        if (word != VK_SPACE || !(stateOf(window) & held_by_key)) return 0;
+        if (word != VK_SPACE) break;
+        if (!(stateOf(window) & held_by_key)) return 0;
         changeState(window, BST_PUSHED | held_by_key, 0);
         click(window);
         return 0;
@@ -284,8 +286,9 @@ intptr_t buttonProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t
         press(window);
         release(window, {0, 0});
         return 0;
-    default: return labelProcedure(window, message, word, value);
+    default: break;
     }
+    return labelProcedure(window, message, word, value);
 }
 
 const windows::SystemClasses button_class([] { registerControl("button", buttonProcedure, extra_bytes); });

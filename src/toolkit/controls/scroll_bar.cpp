@@ -48,11 +48,10 @@ intptr_t scrollBarProcedure(HWND window, uint32_t message, uintptr_t word, intpt
     case WM_MOUSEMOVE: windows::pointAtScrollBar(window, SB_CTL, mapped(pointOf(value), window, 0)); return 0;
     case WM_MOUSELEAVE: windows::leaveScrollBar(window, SB_CTL); return 0;
     case WM_KEYDOWN:
-        if (const int32_t request = requestOf(word); request >= 0) tellParent(window, request);
-        return 0;
     case WM_KEYUP:
-        if (requestOf(word) >= 0) tellParent(window, SB_ENDSCROLL);
-        return 0;
+        if (const int32_t request = requestOf(word); request >= 0)
+            tellParent(window, message == WM_KEYDOWN ? request : SB_ENDSCROLL);
+        [[fallthrough]];
     default: return DefWindowProcA(window, message, word, value);
     }
 }

@@ -208,7 +208,7 @@ void readSettingsAnew(const Message& message) {
 
 bool help(const Message& message) {
     const auto* wanted = recordOf<const HELPINFO>(message);
-    const FN_CTLDATA* control = wanted ? FN_CtlFromHwnd(wanted->window) : nullptr;
+    const FN_CTLDATA* control = wanted ? controlAround(wanted->window) : nullptr;
     if (!control) return false;
     obThis* session = control->session;
     const MenuItem* item = !wanted->isOfMenu ? nullptr
