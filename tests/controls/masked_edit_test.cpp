@@ -990,6 +990,17 @@ TEST_F(MaskedFields, NumbersMayHaveThePointOfAnotherCountry) {
     }
 }
 
+TEST_F(MaskedFields, TheNumberPadsPointIsThatOfTheCountryOnce) {
+    OwnRegion::separate(",", ".");
+    for (const char* written : {".", ","}) {   // by the keyboard
+        field("xxxxx", mask_string);
+        type("1");
+        send(WM_KEYDOWN, VK_DECIMAL);
+        type(written);
+        EXPECT_EQ(type("5"), "1,5|");
+    }
+}
+
 TEST_F(MaskedFields, AFullFieldAsksForTheNext) {
     field("##-#", mask_string, nullptr, mask_autoskip);
     type("12");

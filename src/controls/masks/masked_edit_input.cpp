@@ -46,7 +46,7 @@ bool MaskedEdit::pressKey(int32_t key) {
         if (!hasShift) return false;
         SendMessageA(window_, WM_PASTE, 0, 0);
         return true;
-    case VK_DECIMAL:   // writes a point on every keyboard
+    case VK_DECIMAL:   // writes a point or a comma, as the keyboard has it
         if (region().decimal == '.') return false;
         SendMessageA(window_, WM_CHAR, region().decimal, 0);
         ignored_ = '.';
@@ -73,7 +73,7 @@ bool MaskedEdit::typeCharacter(char32_t character) {
         if (std::exchange(showsCode_, false) && character >= ' ' && !isReadOnly()) select(0, content().text.size());
         return false;
     }
-    if (ignored && (character == ignored || (ignored == erase_back && erases))) return true;
+    if (ignored && (ignored == erase_back ? erases : isPoint(character))) return true;
     if (character == VK_TAB || character == line_feed || character == VK_ESCAPE) return true;
     if ((character < ' ' && !erases) || isReadOnly()) return false;   // the clipboard's, and taking back
     if (usesCodes_ && onlyCodes_) {
