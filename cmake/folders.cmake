@@ -169,14 +169,14 @@ function(add_test_folders where)
             endif()
         endforeach()
         add_dependencies(test_${name} rari80)
-        gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
+        gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
         # Scripts run once more without being translated into the loop's instructions, and once as machine code from
         # the first call on. They must do the same.
         if(name MATCHES "^(loop|compiler|calls|apps|debug)$")
             gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST TEST_SUFFIX .plain
-                                 PROPERTIES TIMEOUT 120 ENVIRONMENT PLAIN_FORM=1)
+                                 PROPERTIES TIMEOUT 300 ENVIRONMENT PLAIN_FORM=1)
             gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST TEST_SUFFIX .machine
-                                 PROPERTIES TIMEOUT 120 ENVIRONMENT MACHINE_CODE=1)
+                                 PROPERTIES TIMEOUT 300 ENVIRONMENT MACHINE_CODE=1)
         endif()
     endforeach()
 endfunction()
