@@ -334,7 +334,7 @@ TEST(PersonAtARowscape, KeepsNobodyFromSavingByLookingAtChoices) {
     }});
 }
 
-// What is in the row has its name as soon as that is known, and keeps it when a script offers only others.
+// What is in the row is seen also where no choice has it. It has its name as soon as that is known, and keeps it when a script offers only others.
 TEST(PersonAtARowscape, SeesTheNameOfWhatIsInTheRow) {
     Application application(
         windowWith("rowscape(processing=grid) column(name=id type=long edit.displayonly=yes) "
@@ -349,6 +349,7 @@ TEST(PersonAtARowscape, SeesTheNameOfWhatIsInTheRow) {
         SetFocus(application.window("list"));
         serveMessages();
         const HWND field = GetFocus();
+        EXPECT_EQ(Application::textOf(field), "5");
         for (const char* const change : {"Add", "Offer"}) {
             application.call("main", change);
             serveMessages();

@@ -291,15 +291,16 @@ void Field::place(const RECT& place) {
 bool Field::fillList() {
     std::vector<Choice> now = choicesOf(presentation_, column_);
     const Part& part = presentation_.description.columnPart(column_);
-    // A script's filter may keep back what is there: it is still seen, and can stay. Who types a text is offered only what fits it.
+    // What is there may not be offered any more: it is still seen, and can stay. Who types a text is offered only what fits it.
     const auto keep = [&](const std::string& shown, const std::string& data) {
         if (std::ranges::find(now, data, &Choice::data) == now.end())
             now.insert(now.begin(), {.given = {}, .show = shown, .data = data});
     };
     const auto& typed = presentation_.view.typed;
     const std::string own = dataText(presentation_.rows->item(row_, column_));
-    const std::string* const shown = paintingOf(presentation_).choices(part).shown(own);
-    if (shown && (!typed || typed->data)) keep(*shown, own);
+    const std::string* const named = paintingOf(presentation_).choices(part).shown(own);
+    const std::string seen = named ? *named : edit_.editable ? "" : textToEdit(presentation_, row_, column_);
+    if (!seen.empty() && (!typed || typed->data)) keep(seen, own);
     if (typed && typed->data) keep(typed->shown, *typed->data);
     if (std::ranges::equal(now, choices_, {}, asOffered, asOffered)) return false;
     ++writing_;
