@@ -195,6 +195,19 @@ TEST_F(Trees, FindWhatIsTyped) {
     EXPECT_EQ(typed("an"), "Ananas");
     EXPECT_EQ(typed("n"), "Anna");   // and on from the top
     EXPECT_EQ(typed("x"), "Anna");
+
+    fill({"Folder", " Maier", " Mayer"});   // Backspace corrects the name before it leads to the parent
+    expand("Folder");
+    select("Maier");
+    advanceClock(2100);
+    serveMessages();
+    EXPECT_EQ(typed("mai"), "Maier");
+    press({VK_BACK});
+    EXPECT_EQ(typed("y"), "Mayer");
+    advanceClock(2100);
+    serveMessages();
+    press({VK_BACK});
+    EXPECT_EQ(selected(), "Folder");
 }
 
 TEST_F(Trees, AreClicked) {

@@ -81,7 +81,7 @@ HTREEITEM TreeView::targetOf(int32_t key) {
     if (!item && key >= VK_PRIOR && key <= VK_DOWN) return handleOf(items_.firstRoot());   // it was filled anew
     if (!item || itemOf(handle) != item) return 0;
     switch (key) {
-    case VK_BACK: return handleOf(items_.parentOf(item));
+    case VK_BACK: return typed_.text().empty() ? handleOf(items_.parentOf(item)) : 0;   // else a letter is taken back
     case VK_PRIOR:
     case VK_NEXT:
         for (int32_t row = 1; row < wholeRows(); ++row) {
