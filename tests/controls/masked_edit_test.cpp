@@ -1115,6 +1115,18 @@ TEST_F(MaskedFields, CodesStandForValues) {
     EXPECT_EQ(type("M"), "|Maybe");
     EXPECT_EQ(type("Q"), "|Maybe");
     EXPECT_EQ(value(), "null");
+    for (const uint32_t message : {WM_CUT, WM_CLEAR}) {
+        send(EM_SETSEL, 0, 1);
+        send(message);
+        EXPECT_EQ(shown(), "[M]aybe") << "aybe is no code";
+    }
+    paste("7");
+    EXPECT_EQ(shown(), "[M]aybe");
+    for (const char* code : {"Yes", "Y"}) {
+        field("X", mask_string, "N", mask_spin | mask_uses_codes | mask_only_codes, nullptr, 1, codes);
+        paste(code);
+        EXPECT_EQ(shown(), "|Yes");
+    }
     field("xxx", mask_string, "a", mask_spin | mask_uses_codes | mask_only_codes, nullptr, 1,
           "HUK\ta/KKH\tb/10\tc/1\td");
     EXPECT_EQ(type("KKH"), "|KKH");

@@ -114,13 +114,10 @@ intptr_t MaskedEdit::answer(uint32_t message, uintptr_t word, intptr_t value) {
     }
     case WM_COPY: copy(); return 0;
     case WM_CUT:
-        if (!isOurs || isReadOnly()) break;
-        copy();
-        eraseSelection();
-        return 0;
     case WM_CLEAR:
         if (!isOurs || isReadOnly()) break;
-        eraseSelection();
+        if (message == WM_CUT) copy();
+        if (content().isSelected()) erase(false);
         return 0;
     case WM_PASTE:
         if (!isOurs || isReadOnly()) break;

@@ -96,6 +96,7 @@ private:
     void showCode(const CodeTable::Code& code);
     void showMaskInstead();   // of a code's text, before something is typed
     bool isReadOnly() const;
+    bool takesOnlyCodes() const { return usesCodes_ && onlyCodes_; }
     bool isFree() const { return mask_.isText() && mask_.isEmpty(); }
 
     // ---- masked_edit_input.cpp ----

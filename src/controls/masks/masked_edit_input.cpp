@@ -24,12 +24,11 @@ bool MaskedEdit::pressKey(int32_t key) {
     }
     switch (key) {
     case VK_BACK:
+        erase(true);
+        ignored_ = erase_back;
+        return true;
     case VK_DELETE:
-        if (isReadOnly() || (usesCodes_ && onlyCodes_)) return true;
-        showMaskInstead();
-        if (isGone_) return true;
-        erase(key == VK_BACK);
-        if (key == VK_BACK) ignored_ = erase_back;
+        erase(false);
         return true;
     case VK_HOME: select(hasShift ? content().to : firstInput_, firstInput_); return true;
     case VK_LEFT:
@@ -76,18 +75,15 @@ bool MaskedEdit::typeCharacter(char32_t character) {
     if (ignored && (ignored == erase_back ? erases : isPoint(character))) return true;
     if (character == VK_TAB || character == line_feed || character == VK_ESCAPE) return true;
     if ((character < ' ' && !erases) || isReadOnly()) return false;   // the clipboard's, and taking back
-    if (usesCodes_ && onlyCodes_) {
-        if (!erases) chooseCode(character);
-        return true;
-    }
-    if (showsCode_ && !erases) {
+    if (erases) return erase(true), true;
+    if (takesOnlyCodes()) return chooseCode(character), true;
+    if (showsCode_) {
         const Shown empty = masks::show(mask_, nullptr);
         const Typed begun = type(mask_, {.text = empty.text, .caret = empty.caret}, {character});
         if (begun.outcome == Edited::refused) return MessageBeep(MB_OK), true;
     }
     showMaskInstead();
-    if (isGone_) return true;
-    erases ? erase(true) : typeIntoMask(character);
+    if (!isGone_) typeIntoMask(character);
     return true;
 }
 
@@ -284,6 +280,9 @@ void MaskedEdit::eraseSelection() {
 }
 
 void MaskedEdit::erase(bool back) {
+    if (isReadOnly() || takesOnlyCodes()) return;
+    showMaskInstead();
+    if (isGone_) return;
     const Content before = content();
     if (isRefused()) {
         if (!before.isSelected()) select(before.from - (back && before.from), before.from + !back);
@@ -388,7 +387,8 @@ void MaskedEdit::paste() {
     const Letters keys = withoutBlanks(lettersOf(copied)).substr(0, most_keys);
     const Letters whole = value && mask_.isNumber() ? lettersOf(*value) : keys;   // Fr. 12.50 has letters
     if (!usesCodes_ && !isReplaced()) return pasteAtCaret(keys, whole);
-    if (!value) return MessageBeep(MB_OK);   // the one that stands here isn't lost
+    const bool isNoCode = takesOnlyCodes() && !code && value && !codes_.withData(*value);
+    if (!value || isNoCode) return MessageBeep(MB_OK);   // the one that stands here isn't lost
     if (code && code->data == CodeTable::null_data)
         setData(nullptr, By::person);
     else
