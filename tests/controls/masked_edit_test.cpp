@@ -1179,6 +1179,10 @@ TEST_F(MaskedFields, TheClipboardHasTheShownText) {
     EXPECT_EQ(shown(), "(555) |   -4567");
     send(WM_PASTE);
     EXPECT_EQ(shown(), "(555) 123-|4567");
+    pressKey(VK_SHIFT);
+    EXPECT_EQ(key(VK_DELETE, 1, 4), "(|   ) 123-4567");
+    EXPECT_EQ(key(VK_INSERT), "(555) |123-4567");
+    releaseKey(VK_SHIFT);
     for (const auto& [mask, type, text, from, to, pasted, expected] :
          {std::tuple{"### ### ## ##", mask_string, "0791234567", 8u, 13u, "89 10", "079 123 89 10|"},
           {"### ### ## ##", mask_string, "0791234567", 11u, 13u, "89 10", "079 123 45 [67]"},   // has no room

@@ -28,7 +28,10 @@ bool MaskedEdit::pressKey(int32_t key) {
         ignored_ = erase_back;
         return true;
     case VK_DELETE:
-        erase(false);
+        if (hasShift)
+            SendMessageA(window_, WM_CUT, 0, 0);
+        else
+            erase(false);
         return true;
     case VK_HOME: select(hasShift ? content().to : firstInput_, firstInput_); return true;
     case VK_LEFT:
