@@ -1016,24 +1016,30 @@ TEST(PersonAtARowscape, AButtonIsNotPressedAgainWhileItsScriptPrints) {
 TEST(PersonAtARowscape, AnotherWindowMayCancelWhatIsPrinted) {
     const testing_platform::TemporaryFolder folder;
     setenv("HOME", folder.path().c_str(), 1);
-    Compiled::Sources sources =
-        windowWith("detail(height=600) " + columns,
-                   "event Open ()\n Open(progress)\n other.SetFocus()\nend event\n"
-                   "event other.Modified ()\n progress.SetFocus()\n main.Tag = String(list.Print())\nend event\n");
-    sources.push_back({"progress.srw",
-                       "global type progress from Window\n WindowType WindowType = WindowPopup\nend type\n"
-                       "type cancel from PushButton within progress\nend type\n"
-                       "event cancel.Clicked ()\n main.list.PrintCancel()\nend event\n"});
-    Application application(sources);
-    application.run({[&] {
-        SetFocus(application.window("other"));
-        type("1");
-        typeKey(VK_RETURN);
-        click(middleOf(application.window("cancel")));
-        serveMessages();
-        EXPECT_EQ(application.call("main", "Told"), "-1");
-        close(application);
-    }});
+    const std::pair<std::string, std::string> cases[] = {{"main.list.PrintCancel()", "-1 1"},
+                                                         {"PrintCancel()", "-1 -1"}};   // all lists, but no job
+    for (const auto& [cancels, answers] : cases) {
+        Compiled::Sources sources =
+            windowWith("detail(height=600) " + columns,
+                       "event Open ()\n Open(progress)\n other.SetFocus()\nend event\n"
+                       "event other.Modified ()\n progress.SetFocus()\n main.Tag = String(list.Print()) + \" \" + "
+                       "progress.Tag\nend event\n");
+        sources.push_back({"progress.srw",
+                           "global type progress from Window\n WindowType WindowType = WindowPopup\nend type\n"
+                           "type cancel from PushButton within progress\nend type\n"
+                           "event cancel.Clicked ()\n progress.Tag = String(" +
+                               cancels + ")\nend event\n"});
+        Application application(sources);
+        application.run({[&] {
+            SetFocus(application.window("other"));
+            type("1");
+            typeKey(VK_RETURN);
+            click(middleOf(application.window("cancel")));
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Told"), answers) << cancels;
+            close(application);
+        }});
+    }
 }
 
 // With all its sheets and menus, also while a window that tells of the printing is the active one.
