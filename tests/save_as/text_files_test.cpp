@@ -122,6 +122,15 @@ TEST_F(SaveAs, TellsDatabasesThatABackslashIsNoEscape) {
               "\r\nINSERT INTO a VALUES (\r\n\t'\\''); x');\r\n");
 }
 
+// Its `float` has six digits, and refuses a row with a number beyond 3E+38.
+TEST_F(SaveAs, GivesLongNumbersTheirRoomInMariaDb) {
+    constexpr std::string_view widens = "\r\n/*!40101 ALTER TABLE a MODIFY size double */;\r\nINSERT";
+    for (const auto& [value, isLong] : {std::pair{1234.56, false}, {1234567.0, true}, {1e100, true}, {1e-50, true}}) {
+        EXPECT_TRUE(save(sql, "a.sql", {{"size", number}}, {1.5, value}));
+        EXPECT_EQ(contents("a.sql").find(widens) != std::string::npos, isLong) << contents("a.sql");
+    }
+}
+
 TEST_F(SaveAs, WritesDatesAsSqlLiterals) {
     SH_TIME dateAlone = moment(2004, 2, 29), nothing = moment(2004, 2, 29);
     dateAlone.hour = nothing.hour = no_time;

@@ -18,7 +18,7 @@ namespace {
 
 constexpr uint32_t widest_char = 255;   // in some databases; also of a text column whose width is not given
 constexpr uint32_t usual_digits = 16;   // of decimals
-constexpr size_t float_digits = 6;
+constexpr ptrdiff_t float_digits = 6;
 
 // What common databases refuse as a name beside SQL's own words. Those that few of them reserve, like `date`, are not
 // here: some know no quotes around names.
@@ -136,12 +136,12 @@ class SqlWriter final : public OS_SAVE {
         OS_SAVE_COLUMN& column = columns()[this->column()];
         column.decimals = std::max(column.decimals, static_cast<uint32_t>(whole) + column.width);
         put(number);
-        const auto digits =
-            static_cast<size_t>(std::ranges::count_if(number, [](char each) { return each >= '0' && each <= '9'; }));
-        if (column.type == SaveType::number && digits > float_digits) widen(column.name);
+        const auto digits = std::ranges::count_if(number, [](char each) { return each >= '0' && each <= '9'; });
+        const bool isFarFromOne = number.find('E') != number.npos;
+        if (column.type == SaveType::number && (digits > float_digits || isFarFromOne)) widen(column.name);
     }
 
-    // A `float` of MariaDB has only six digits. The names can't end the comment.
+    // A `float` of MariaDB has only six digits, and ends at 3E+38. The names can't end the comment.
     void widen(const std::string_view column) {
         if (!isPlainWord(column) || !isPlainWord(baseName()) || !widened_.emplace(column).second) return;
         before_ +=
