@@ -333,7 +333,8 @@ class Clerk:
         chosen = place and PRESSED.get(place[2] or place[0])
         if what < .4 and chosen:
             isNamed = place[0] in ('country', 'colour')   # and may have been typed into just before: that would be one name
-            return [key('Escape')] * isNamed + [dice.choice(chosen[0])] * dice.choice([1, 1, 2] if place[0] == 'level' else [1]), (place, None)
+            pressed = [dice.choice(chosen[0])] * dice.choice([1, 1, 2] if place[0] == 'level' else [1])
+            return ['look', *[key('Escape')] * isNamed, *pressed], (place, None)   # else they may belong to a text that has come to no field
         if what < .4 and kind:
             typed, item = kind(dice, self.window.country)
             entered = place, item
@@ -418,7 +419,7 @@ class Clerk:
             if entered and entered[1] is None:
                 place = entered[0]
                 if self.place(before) != place: entered = None   # with fewer steps
-                else: entered = place, PRESSED[place[2] or place[0]][1](before.button if place[0] == 'size' else self.item(before, place), commands)
+                else: entered = place, PRESSED[place[2] or place[0]][1](before.button if place[0] == 'size' else self.item(before, place), commands[1:])
             wrong = self.changes(before, now) or self.stays(before, now, commands) or self.saved(now) or self.left(before, now, commands) or self.pressed(now, entered)
             if wrong: return wrong
             self.chosen -= {name for name in 'ab' if self.was_read(name, now) or not all(now.rows.values()) or name == 'b' and ['row', 'a'] in now.heard
@@ -536,7 +537,7 @@ def without_pauses(desk, steps, pause):
     State(desk)
     for i, (commands, _) in enumerate(steps):
         if commands[0] == commands[-1] == 'serve': continue   # a timer's turn comes after all keys
-        for command in commands: desk.do(command, *['serve'] * (pause == 1))
+        for command in commands: desk.do(*['serve'] * (command == 'look'), command, *['serve'] * (pause == 1))
         if pause and i % pause == 0: desk.do('serve')
     desk.do('serve')
     state = vars(State(desk))

@@ -264,7 +264,7 @@ class Controller:
         if sheet and dice.random() < .2:   # its title, perhaps twice, or a button there; below, that of a minimised one
             x, y = dice.choice([(50, -12), (515, -12), (515, -12), (541, -12), (567, -12), (50, 12), (95, 12), (120, 12), (147, 12)])
             return [f'click {sheet} {x} {y}'] * (1 + (x == 50 and dice.random() < .5))
-        if what < .2: return [f'type {dice.randint(100, 999)}']
+        if what < .2: return ['look', f'type {dice.randint(100, 999)}']   # what a timer has opened takes nothing before
         if what < .4: return [f'do Arm{dice.randint(1, RULES)}']
         if what < .5: return [f'timer Act{dice.randint(1, RULES)}']
         if what < .65: return [key(dice.choice('Tab Tab Return Escape Up Down Down Left Right Delete PageDown'.split()))]
@@ -320,8 +320,8 @@ class Controller:
             if what == 'Timer' and who not in self.timers: return f'{who} has no timer, and hears of it'
 
     def typed(self, before, now, heard, commands):
-        word = commands[0][5:]
-        if not commands[0].startswith('type') or ['', 'acts'] in heard or before[0].split('.')[-1] not in ('name', 'entry', 'inner'): return None
+        word = commands[-1][5:]
+        if not commands[-1].startswith('type') or ['', 'acts'] in heard or before[0].split('.')[-1] not in ('name', 'entry', 'inner'): return None
         if now[0] != before[0]: return f'{before[0]} had the keys, and {now[0]} has them while somebody types'
         if word not in now[1]: return f'{word} was typed into {now[0]}, which has {now[1]!r}'
 
