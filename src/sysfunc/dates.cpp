@@ -116,11 +116,10 @@ SYSTEM_FUNCTION(fnDateTime) {
     OB_DATA_NODE* cell = arguments.cellWithText();
     if (arguments.anyNull()) return giveTime(session, first_day, type_datetime, true);
     const bool isKnown = readSingle(session, cell, kind_datetime, value);
-    if (cell->type == type_string) return giveTime(session, isKnown ? value : first_day, type_datetime);
     if (cell->type == type_blob && !isKnown) return giveTime(session, first_day, type_datetime, true);
     if (cell->type == type_date) clearTimeOfDay(value);
-    if (cell->type == type_time || !isKnown)
-        shdtBuildTime(&value, 0, 0, 0, value.hour, value.minute, value.second, value.microseconds);
+    if (cell->type == type_time || !isKnown)   // on the first day
+        value = {value.microseconds, 0, 0, 1, value.hour, value.minute, value.second};
     return giveTime(session, value, type_datetime);
 }
 

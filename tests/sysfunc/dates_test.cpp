@@ -14,6 +14,7 @@ TEST_F(DatesTest, MakingAndComputing) {
         {"String(DateTime(Date(2024, 2, 29), Time(1, 2, 3)), \"yyyy-mm-dd hh:mm:ss\")", "2024-02-29 01:02:03"},
         {"String(DateTime(\"2024-02-29 10:20:30\"), \"yyyy-mm-dd hh:mm:ss\")", "2024-02-29 10:20:30"},
         {"String(DateTime(\"soon\"), \"yyyy-mm-dd hh:mm:ss\")", "1900-01-01 00:00:00"},
+        {"String(DateTime(Time(1, 2, 3)), \"yyyy-mm-dd hh:mm:ss\")", "1900-01-01 01:02:03"},
         {"String(Date(1938, 3, 7)) + String(Date(2026, 3, 7)) + String(Date(2051, 3, 7))", "3/7/19383/7/263/7/2051"},
         {"String(Date(\"no date\")) + String(DateTime(\"soon\"))", "1/1/001/1/00 00:00:00"},
         {"DaysAfter(Date(2000, 3, 1), Date(2000, 2, 28))", "-2"},
