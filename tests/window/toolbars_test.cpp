@@ -618,20 +618,23 @@ TEST(MenuToolbars, LetScriptsArrangeTheRest) {
 TEST(MenuToolbars, TellWhereTheyAre) {
     Shop shop(
         {{"desk.srw",
-          desk + "forward prototypes\n function string Move ()\n function string Look ()\nend prototypes\n"
-                 "event ToolbarPlaced ()\n Title = \"told\"\nend event\n"
-                 "public function string Move ()\n Title = \"\"\n SetToolbar(1, true, ToolbarLeft)\n"
-                 " return \"\"\nend function\n"
-                 "public function string Look ()\n ToolbarAlignment place\n boolean seen\n string name\n"
-                 " GetToolbar(1, seen, place, name)\n"
-                 " if place = ToolbarLeft and this.ToolbarAlignment = ToolbarLeft and seen then return name + Title\n"
-                 " return \"?\"\nend function\n"},
+          desk +
+              "forward prototypes\n function string Move ()\n function string Look ()\nend prototypes\n"
+              "event ToolbarPlaced ()\n Title = \"told\"\nend event\n"
+              "public function string Move ()\n Title = \"\"\n SetToolbar(1, true, ToolbarLeft)\n"
+              " return \"\"\nend function\n"
+              "public function string Remove ()\n SetToolbar(1, false)\n return String(ToolbarVisible)\nend function\n"
+              "public function string Look ()\n ToolbarAlignment place\n boolean seen\n string name\n"
+              " GetToolbar(1, seen, place, name)\n"
+              " if place = ToolbarLeft and this.ToolbarAlignment = ToolbarLeft and seen then return name + Title\n"
+              " return \"?\"\nend function\n"},
          {"desk_menu.srm", menu("desk_menu", item("a", ""))}});
     shop.application.run({[&] {
         shop.application.call("desk", "Move");
         const ToolGroup group = shop.toolbar("desk", 1);
         FN_ToolBarWindowNotify(group->window, code_left, group->id);
         EXPECT_EQ(shop.application.call("desk", "Look"), "FrameBartold");
+        EXPECT_EQ(shop.application.call("desk", "Remove"), "false");
         shop.close();
     }});
 }

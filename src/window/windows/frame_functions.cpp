@@ -105,7 +105,7 @@ SYSTEM_FUNCTION(fnSetToolbar) {
     if (arguments.anyNull()) return giveNull(session, type_integer);
     const Toolbar toolbar(session, number);
     if (!toolbar.set) return giveInteger(session, -1);
-    FN_ToolGroupShow(toolbar.set, toolbar.group, visible != 0, 0);
+    FN_ToolGroupShow(toolbar.set, toolbar.group, visible != 0, 1);
     if (moves) FN_ToolGroupMove(toolbar.set, toolbar.group, static_cast<uint32_t>(alignment));
     if (title) FN_ToolGroupSetCaption(toolbar.set, toolbar.group, title);
     return giveInteger(session, 1);
