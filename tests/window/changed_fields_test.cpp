@@ -533,4 +533,23 @@ TEST(ChangedFieldsTest, PagesThatTheEventOpenClosesLeaveTheFirstChoice) {
     }
 }
 
+// Where no page is in front, the next one that a script opens comes there, and others behind it.
+TEST(ChangedFieldsTest, TheFirstPageOfATabControlIsSeen) {
+    Compiled::Sources sources = withMain(
+        "type tabs from TabControl within main\n integer Width = 1000\n integer Height = 500\nend type\n",
+        function("Add", "page one, two\n tabs.OpenTab(one, 0)\n tabs.OpenTab(two, 0)\n return \"\"") +
+            function("Empty", "tabs.CloseTab(tabs.Control[2])\n tabs.CloseTab(tabs.Control[1])\n return \"\""));
+    sources.push_back({"page.sru", "global type page from UserObject\nend type\n"});
+    Application application(sources);
+    const auto add = [&] { application.call("main", "Add"); };
+    const auto look = [&] {
+        const FN_CTLDATA* const first = application.control("tabs")->firstChild;
+        EXPECT_TRUE(IsWindowVisible(first->window));
+        EXPECT_FALSE(IsWindowVisible(first->nextSibling->window));
+        EXPECT_EQ(SendMessageA(application.window("tabs"), TCM_GETCURSEL, 0, 0), 0);
+    };
+    application.run({[] {}, add, look, [&] { application.call("main", "Empty"); }, add, look,
+                     [&] { SendMessageA(application.window("main"), WM_CLOSE, 0, 0); }});
+}
+
 }   // namespace

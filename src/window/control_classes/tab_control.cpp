@@ -174,7 +174,7 @@ CONTROL_PROCEDURE(FN_TabControlWnd) {
         return answer;
     }
     case message_lay_out_pages:
-        if (!control) return 0;
+        if (!control || (message.word == only_without_selection && pageInFront(window))) return 0;
         FN_TabResize(control->session, control);
         showFirstChoice(control->session, control);
         return 0;

@@ -13,7 +13,8 @@ struct RT_POSTED_ROUTINE;
 inline constexpr uint32_t message_set_focus = 0x800,   // to the window in the word, when what waits has been done
     message_drag_drop = 0x801, message_drag_enter = 0x802, message_drag_leave = 0x803, message_drag_within = 0x804;
 inline constexpr uint32_t message_trigger = 0x805, message_posted_routine = 0x808;
-inline constexpr uint32_t message_lay_out_pages = 0x809;   // to a tab control
+inline constexpr uint32_t message_lay_out_pages = 0x809;   // to a tab control, which then shows the first choice
+inline constexpr uintptr_t only_without_selection = 1;     // its word, where that may have been done
 inline constexpr uint32_t message_redraw_menu_bar = 0x80A,
                           message_destroy_menu = 0x80B;   // which nobody shows any more
 

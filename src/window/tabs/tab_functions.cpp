@@ -8,6 +8,7 @@
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
 #include "window/dragging/user_objects.h"
+#include "window/events/posted_events.h"
 #include "window/object_fields.h"
 #include "window/tabs/pages.h"
 #include "window/tabs/tab_pages.h"
@@ -47,8 +48,11 @@ int32_t open(obThis* session, OB_DATA_NODE* variable, const std::string& classNa
     FN_TabResize(session, tabs);
     if (FN_CtlFromHwnd(pageWindow)) {
         const int32_t tab = stateOf<UserObjectState>(*entered).tab;
-        // Behind the selected page keys would still reach it.
-        if (SendMessageA(window, TCM_GETCURSEL, 0, 0) != tab) ShowWindow(pageWindow, SW_HIDE);
+        const intptr_t selected = SendMessageA(window, TCM_GETCURSEL, 0, 0);
+        if (selected < 0)
+            FN_PostMessageQueued(window, message_lay_out_pages, only_without_selection, 0);
+        else if (selected != tab)   // behind the selected page keys would still reach it
+            ShowWindow(pageWindow, SW_HIDE);
         if (index >= 1 && index - 1 < tab && FN_TabMove(tabs, tab, index - 1)) FN_ControlArrayUpdate(session, tabs);
     }
     return 1;
