@@ -360,6 +360,21 @@ TEST(ChangedFieldsTest, OnePageIsInFrontWhateverWasChosen) {
     }
 }
 
+// They lay over each other, and the last one was seen.
+TEST(ChangedFieldsTest, PagesThatAScriptRefusesFromTheStartStayHidden) {
+    Application application(withMain(
+        "type tabs from TabControl within main\nend type\ntype a from UserObject within tabs\nend type\n"
+        "type ina from TextField within a\nend type\ntype b from UserObject within tabs\nend type\n"
+        "type last from TextField within main\nend type\n",
+        "event Open ()\n tabs.a.ina.SetFocus()\nend event\nevent tabs.SelChanging ()\n return 1\nend event\n"));
+    application.run({[] {},
+                     [&] {
+                         for (const char* page : {"a", "b"}) EXPECT_FALSE(IsWindowVisible(application.window(page)));
+                         EXPECT_EQ(GetFocus(), application.window("last"));
+                         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                     }});
+}
+
 // The area for sheets is placed by its four fields, and a page that isn't in front stays hidden when its look changes.
 TEST(ChangedFieldsTest, PlacesAndStylesReachWhatLiesInAWindow) {
     Application application(

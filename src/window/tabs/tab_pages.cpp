@@ -246,17 +246,18 @@ void FN_TabSelChanged(obThis* session, FN_CTLDATA* control) {
     const auto tab = static_cast<int32_t>(ask(window, TCM_GETCURSEL));
     ob_set_int_field(session, control->instance, TabControl::SelectedTab, tab + 1);
     const bool hadFocus = focus && IsChild(window, focus);
-    FN_CTLDATA* const page = pageAt(*control, tab);
-    if (!page) return;
+    FN_CTLDATA* const page = pageAt(*control, tab);   // null when a script has refused the first choice
     // The scripts of new pages and of the field that is left may close all of it, or go to another page.
-    const auto isInFront = [&, pageWindow = page->window] {
-        return FN_CtlFromHwnd(window) && FN_CtlFromHwnd(pageWindow) &&
+    const auto isInFront = [&, pageWindow = page ? page->window : 0] {
+        return FN_CtlFromHwnd(window) && (!page || FN_CtlFromHwnd(pageWindow)) &&
                pageAt(*control, static_cast<int32_t>(ask(window, TCM_GETCURSEL))) == page;
     };
-    createPage(session, page);
-    constructPage(page);
-    if (!isInFront()) return;
-    ShowWindow(page->window, SW_SHOW);
+    if (page) {
+        createPage(session, page);
+        constructPage(page);
+        if (!isInFront()) return;
+        ShowWindow(page->window, SW_SHOW);
+    }
     FN_TabOrderBuild(session, FN_FindFrameWindow(window));
     if (hadFocus) {
         SetFocus(window);
