@@ -562,6 +562,28 @@ TEST(MenuToolbars, FollowWhatScriptsChange) {
     }});
 }
 
+// Those that came later lay below the end of its window.
+TEST(MenuToolbars, ShowAllButtonsAlsoWhereTheyFloat) {
+    const std::string hidden = " boolean ToolbarVisible = false\n";
+    Shop shop({{"desk.srw",
+                "global type desk from Window\n WindowType WindowType = WindowFrame\n"
+                " string MenuName = \"desk_menu\"\n ToolbarAlignment ToolbarAlignment = ToolbarFloating\nend type\n"},
+               {"desk_menu.srm", menu("desk_menu", item("a", "") + item("b", hidden) + item("c", hidden))}});
+    shop.application.run({[&] {
+        constexpr uint32_t visible = 11;
+        for (const char* name : {"b", "c"}) shop.change(name, visible, 1);
+        serveMessages();
+        const ToolGroup group = shop.toolbar("desk", 1);
+        RECT client;
+        GetClientRect(group->window, &client);
+        for (const auto& button : group->items) {
+            EXPECT_EQ(button->place.top, group->items[0]->place.top);
+            EXPECT_EQ(client.with(button->place), client);
+        }
+        shop.close();
+    }});
+}
+
 // A sheet's toolbars take over from the last sheet's, and with equal titles from the frame's.
 TEST(MenuToolbars, BelongToTheActiveSheet) {
     for (const bool isShared : {false, true}) {

@@ -78,8 +78,7 @@ void FN_ToolBarShowText(FN_TOOLSET* set, int32_t on) {
         for (const ToolGroup& group : set->groups)
             if (group->window && group->slot->alignment == floating) {
                 floats.push_back(group);
-                if (floatingSize(*set, *group, INT16_MAX).cy == group->slot->floatingPlace.height)
-                    group->slot->floatingPlace.width = INT16_MAX;   // one row stays one
+                if (isInOneRow(*set, *group)) group->slot->floatingPlace.width = INT16_MAX;   // which stays one
             }
         set->flags = (set->flags & ~set_texts) | (on ? set_texts : 0);
         if (!set->textFont) FN_ToolBarSetFont(set, nullptr, 0, 0, nullptr);

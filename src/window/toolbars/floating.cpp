@@ -102,9 +102,14 @@ HWND toolbars::makeFloatingWindow(FN_TOOLSET& set, FN_TOOLGROUP& group) {
     return window;
 }
 
+bool toolbars::isInOneRow(const FN_TOOLSET& set, const FN_TOOLGROUP& group) {
+    return floatingSize(set, group, INT16_MAX).cy == group.slot->floatingPlace.height;
+}
+
 void toolbars::placeFloating(FN_TOOLSET& set, FN_TOOLGROUP& group) {
     if (!group.window || group.slot->alignment != floating) return;
     FloatingPlace& place = group.slot->floatingPlace;
+    if (isInOneRow(set, group)) place.width = INT16_MAX;   // and stays so, whatever buttons have come
     const SIZE size = floatingSize(set, group, place.width);
     place.width = size.cx;
     place.height = size.cy;

@@ -327,7 +327,11 @@ private:
     void sortAgain() const {
         if (group_->window) removeTips(*set_, group_->window);
         FN_ToolbarSortItems(set_.get(), group_.get(), 1);
+        makeRoom();
+    }
+    void makeRoom() const {
         layOutAgain(*set_, *group_);
+        placeFloating(*set_, *group_);
     }
 
     void dropDown(bool isOn) {
@@ -337,7 +341,7 @@ private:
         else
             unlinkDropDown(*group_, *item_);
         item_->isVisible = isOn && number(Menu::ToolbarVisible);
-        layOutAgain(*set_, *group_);
+        makeRoom();
     }
 
     void showAnother(const ob_obinst* object) {
@@ -380,7 +384,6 @@ private:
         group_ = next;
         if (!group_->isAlive) return;
         sortAgain();
-        placeFloating(*set_, *group_);
     }
 
     ToolSet set_;

@@ -274,7 +274,8 @@ void closeDropDown(FN_TOOLSET& set);
 // floating.cpp
 intptr_t answerFloating(HWND bar, uint32_t message, uintptr_t word, intptr_t value);
 HWND makeFloatingWindow(FN_TOOLSET& set, FN_TOOLGROUP& group);
-void placeFloating(FN_TOOLSET& set, FN_TOOLGROUP& group);
+bool isInOneRow(const FN_TOOLSET& set, const FN_TOOLGROUP& group);
+void placeFloating(FN_TOOLSET& set, FN_TOOLGROUP& group);   // with room for all its items
 void floatGroup(const ToolSet& set, const ToolGroup& group, HWND window);
 SIZE floatingSize(const FN_TOOLSET& set, const FN_TOOLGROUP& group, int32_t width);
 
