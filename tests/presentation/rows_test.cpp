@@ -40,6 +40,10 @@ TEST_F(Stores, KeepItemsOfAllTypes) {
              "0.370"},   // as many as have been read
             {"other.ImportString(\"9~tx~t12,50\")", "-4"},
             {"other.ImportString(\"2.5\")", "-4"},   // isn't 3
+            // Where no column takes anything, there are no empty rows: from the third to the second one, and into a fifth one.
+            {"other.ImportString(\"1~t2~t3\", 1, 0, 3, 2) + other.ImportString(\"1\", 1, 0, 1, 1, 5) + "
+             "other.RowCount()",
+             "-2"},
             {"other.Create(\"column(name=swum type=time)\")\n return other.ImportString(\"0:01:23.99\")", "1"},
             {"other.ImportString(\"1:23.45\")", "-4"},   // isn't 1:23:45
             {"other.Create(\"column(name=isbn edit.mask='###-#')\")\n other.ImportString(\"978-3~n9784~n97-85\")\n"

@@ -147,6 +147,7 @@ int64_t importText(Presentation& presentation, std::string_view text, char separ
     Fields fields(rows->columnCount() > 1 ? withoutEmptyEnd(text) : text, {&separator, 1});
     const uint32_t lastLine = range.lastLine ? range.lastLine : UINT32_MAX,
                    lastColumn = range.lastColumn ? range.lastColumn : UINT32_MAX;
+    if (range.firstColumn > lastColumn || range.targetColumn > rows->columnCount()) return import_nothing;
     int64_t count = 0;
     std::string field, memory;
     for (uint32_t line = 1; !fields.atEnd() && line <= lastLine; ++line) {
