@@ -27,6 +27,11 @@ TEST_F(Stores, DescribeAndChangeTheirText) {
             {"store.SetBorderStyle(1, BorderBox)\n return String(store.GetBorderStyle(1) = BorderBox) + "
              "store.Describe(\"id.border\")",
              "truebox"},
+            // Also of a result below the rows.
+            {"store.Create(\"column(name=a type=long) footer(compute(name=all value='Sum(a)'))\")\n"
+             " store.SetFormat(\"all\", \"0 km\")\n store.SetBorderStyle(\"all\", BorderBox)\n"
+             " return store.GetFormat(\"all\") + store.Describe(\"all.border\")",
+             "0 kmbox"},
             {"store.GetValue(2, 1)", "Open\tO"},
             {"store.SetValue(2, 2, \"Paid~tP\")\n store.SetValue(2, 1, \"New\")\n return store.GetValue(2, 2) + "
              "store.GetValue(2, 1)",

@@ -21,25 +21,25 @@ namespace {
 constexpr uint16_t border_style = system_enumerations::BorderStyle,
                    child_class = system_classes::RowscapeChild::class_code;
 
-std::string attributeOf(Call& call, uint32_t column, std::string_view name) {
-    const Part& part = call->description.columnPart(column);
-    return valueOf(part, *findAttribute(part, name));
+// Of a column or a computed part.
+std::string pathOf(const Part& part, std::string_view attribute) {
+    return (part.column ? "#" + std::to_string(part.column) : part.name) + "." + std::string(attribute);
 }
 
-bool setColumn(Call& call, uint32_t column, std::string_view name, std::string_view value) {
-    const std::string path = "#" + std::to_string(column) + "." + std::string(name);
-    return column && changeText(*call, path + "=" + quoted(value)).empty();
+bool setAttributeOf(Call& call, const Part* part, std::string_view name, std::string_view value) {
+    return part && changeText(*call, pathOf(*part, name) + "=" + quoted(value)).empty();
 }
 
 int32_t giveAttribute(obThis* session, Call& call, std::string_view name) {   // (column)
-    const uint32_t column = call.column();
-    return !column ? giveNullText(session) : giveText(session, attributeOf(call, column, name));
+    const Part* const part = call.partWithItems();
+    const std::optional<std::string> value = part ? describe(call->description, pathOf(*part, name)) : std::nullopt;
+    return value ? giveText(session, *value) : giveNullText(session);
 }
 
 int32_t takeAttribute(obThis* session, Call& call, std::string_view name) {   // (column, text)
-    const uint32_t column = call.column();
+    const Part* const part = call.partWithItems();
     const std::string_view text = call.text();
-    return giveDone(session, setColumn(call, column, name, text));
+    return giveDone(session, setAttributeOf(call, part, name, text));
 }
 
 }   // namespace
@@ -69,20 +69,19 @@ PRESENTATION_FUNCTION(RS_SetValidate, type_long) {
 }
 
 PRESENTATION_FUNCTION(RS_GetBorderStyle, border_style) {
-    const uint32_t column = call.column();
-    if (!column) return giveNull(session, border_style);
-    return giveItem(session, static_cast<int32_t>(call->description.columnPart(column).border), border_style);
+    const Part* const part = call.partWithItems();
+    return giveItem(session, part ? static_cast<int32_t>(part->border) : 0, border_style, !part);
 }
 PRESENTATION_FUNCTION(RS_SetBorderStyle, type_long) {
-    const uint32_t column = call.column();
+    const Part* const part = call.partWithItems();
     const int32_t border = call.item();
-    return giveDone(session, setColumn(call, column, "border", std::to_string(border)));
+    return giveDone(session, setAttributeOf(call, part, "border", std::to_string(border)));
 }
 PRESENTATION_FUNCTION(RS_SetTabOrder, type_long) {   // (column, its turn; 0 for never): the old one
-    const uint32_t column = call.column();
+    const Part* const part = call.partWithItems();
     const int32_t turn = call.number();
-    const int32_t before = column ? call->description.columnPart(column).tab : 0;
-    return giveLong(session, turn >= 0 && setColumn(call, column, "tab", std::to_string(turn)) ? before : -1);
+    const int32_t before = part ? part->tab : 0;
+    return giveLong(session, turn >= 0 && setAttributeOf(call, part, "tab", std::to_string(turn)) ? before : -1);
 }
 
 // ---- values to choose from: what is shown, a tab, and the data when they are something else
