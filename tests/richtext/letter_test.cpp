@@ -676,6 +676,17 @@ TEST(LetterTest, KeysLeadOutOfAPresentationThatIsALetter) {
         "event away.Clicked ()\n told.Text = \"away\"\nend event\n");
 }
 
+// By the functions with which a menu edits any field.
+TEST(LetterTest, MenusEditAPresentationThatIsALetter) {
+    expectLetter(
+        {{"list.Create(\"rowscape(processing=richtext document=Dear) column(name=a)\")\n list.SelectTextAll()\n "
+          "string seen\n seen = String(list.Copy()) + list.SelectedText() + String(list.Cut()) + "
+          "String(list.Paste()) + String(list.Paste())\n seen += list.TextLine()\n long undone\n"
+          " undone = list.Undo()\n return seen + String(undone) + list.TextLine() + String(list.CanUndo())",
+          "4Dear444DearDear1Deartrue"}},
+        "end type\ntype list from Rowscape within main\n");
+}
+
 // Scripts hear of each page, as for other rows, and may leave it out.
 TEST(LetterTest, PagesOfPresentationsAreTold) {
     const TemporaryFolder folder;

@@ -11,7 +11,9 @@ namespace presentation {
 
 namespace {
 
-struct Engine {   // functions of companions/richtext/entries/presentations.cpp
+struct Engine {
+    const HMODULE module = LoadLibraryA("kzrtc80.dll");
+    // Functions of companions/richtext/entries/presentations.cpp
     HWND (*make)(uint32_t object, HWND window, const char* document) = nullptr;
     void (*open)(uint32_t object, const char* document) = nullptr;
     void (*forget)(uint32_t object, HWND window) = nullptr;
@@ -23,7 +25,6 @@ struct Engine {   // functions of companions/richtext/entries/presentations.cpp
                          int32_t (*asks)(const void* of, int32_t page, int32_t copy), const void* of) = nullptr;
 
     Engine() {
-        const HMODULE module = LoadLibraryA("kzrtc80.dll");
         if (!module) return;
         make = reinterpret_cast<decltype(make)>(GetProcAddress(module, "rtcMakeEditor"));
         open = reinterpret_cast<decltype(open)>(GetProcAddress(module, "rtcOpenDocument"));
@@ -124,6 +125,12 @@ int32_t printLetters(Presentation& presentation, int32_t job, int32_t copies, bo
 
 HWND richTextWindow(const Presentation& presentation) {
     return presentation.richText ? letterOf(presentation)->window : 0;
+}
+
+LetterFunction functionOfLetter(const Presentation* presentation, const char* name) {
+    const bool isLetter = presentation && presentation->description.processing == Processing::richtext;
+    return isLetter && engine().module ? reinterpret_cast<LetterFunction>(GetProcAddress(engine().module, name))
+                                       : nullptr;
 }
 
 }   // namespace presentation

@@ -9,6 +9,8 @@
 
 #include "platform/types.h"
 
+struct obThis;
+
 namespace presentation {
 
 struct Presentation;
@@ -23,5 +25,8 @@ int32_t countLetterPages(Presentation& presentation, int32_t job);
 int32_t printLetters(Presentation& presentation, int32_t job, int32_t copies, bool isPageUsed,
                      const std::function<int32_t(int32_t page, int32_t copy)>& asks);
 HWND richTextWindow(const Presentation& presentation);   // 0 for none
+// The rich-text engine's function of that name, which a script may call of the object that shows the letter; null for other presentations.
+using LetterFunction = int32_t (*)(obThis* session, int32_t count);
+LetterFunction functionOfLetter(const Presentation* presentation, const char* name);
 
 }   // namespace presentation

@@ -4,10 +4,12 @@
 
 #include "control/control.h"
 #include "control/documents.h"
+#include "control/rich_text.h"
 
 #include <algorithm>
 
 #include "entries/entries.h"
+#include "objmgr/session/session.h"
 #include "toolkit/controls.h"
 #include "toolkit/window.h"
 
@@ -139,50 +141,71 @@ int32_t passOn(obThis* session, Call& call, uint32_t message) {
 
 }   // namespace
 
-PRESENTATION_FUNCTION(RS_Clear, type_long) {
+namespace {
+
+// The letter's function of that name finds it by the object whose function runs. Some answer an integer, those here a long.
+int32_t callLetter(obThis* session, int32_t count, LetterFunction function) {
+    const int32_t outcome = function(session, count);
+    const OB_DATA_NODE* const given = session->return_cell ? &session->return_cell->value : nullptr;
+    if (outcome != 1 || !given || given->type != type_integer) return outcome;
+    return giveLong(session, given->integer, given->isNull());
+}
+
+}   // namespace
+
+// What works on the field in which somebody types works on a letter by the function `inLetter` of the rich-text engine.
+#define TEXT_FUNCTION(name, inLetter, result)                                                               \
+    static int32_t name##InField([[maybe_unused]] obThis* session, [[maybe_unused]] Call& call);            \
+    SYSTEM_FUNCTION(name) {                                                                                 \
+        const LetterFunction letter = functionOfLetter(calledPresentation(session).get(), #inLetter);       \
+        return letter ? callLetter(session, count, letter) : answer(session, count, name##InField, result); \
+    }                                                                                                       \
+    int32_t name##InField([[maybe_unused]] obThis* session, [[maybe_unused]] Call& call)
+
+TEXT_FUNCTION(RS_Clear, rtcClear, type_long) {
     return passOn(session, call, WM_CLEAR);
 }
-PRESENTATION_FUNCTION(RS_Copy, type_long) {
+TEXT_FUNCTION(RS_Copy, rtcCopy, type_long) {
     return passOn(session, call, WM_COPY);
 }
-PRESENTATION_FUNCTION(RS_Cut, type_long) {
+TEXT_FUNCTION(RS_Cut, rtcCut, type_long) {
     return passOn(session, call, WM_CUT);
 }
-PRESENTATION_FUNCTION(RS_Paste, type_long) {
+TEXT_FUNCTION(RS_Paste, rtcPaste, type_long) {
     return giveOf(session, call, [](HWND field) {
         const Selected before = selectedIn(field);
         SendMessageA(field, WM_PASTE, 0, 0);
         return int64_t{selectedIn(field).from} - before.from;
     });
 }
-PRESENTATION_FUNCTION(RS_CanUndo, type_boolean) {
+TEXT_FUNCTION(RS_CanUndo, rtcCanUndo, type_boolean) {
     const HWND field = textWindow(*call);
     return giveBoolean(session, field && SendMessageA(field, EM_CANUNDO, 0, 0));
 }
-PRESENTATION_FUNCTION(RS_Undo, type_long) {
+TEXT_FUNCTION(RS_Undo, rtcUndo, type_long) {
     return giveOf(session, call, [](HWND field) -> intptr_t {
         if (!SendMessageA(field, EM_CANUNDO, 0, 0)) return -1;
         SendMessageA(field, EM_UNDO, 0, 0);
         return 1;
     });
 }
-PRESENTATION_FUNCTION(RS_ReplaceText, type_long) {
+TEXT_FUNCTION(RS_ReplaceText, rtcReplaceText, type_long) {
     const std::string text(call.text());
     return giveOf(session, call, [&](HWND field) {
         SendMessageA(field, EM_REPLACESEL, 1, reinterpret_cast<intptr_t>(text.c_str()));
         return text.size();
     });
 }
-PRESENTATION_FUNCTION(RS_Position, type_long) {
+TEXT_FUNCTION(RS_Position, rtcSelectedStart, type_long) {
     return giveOf(session, call, [](HWND field) { return selectedIn(field).from + 1; });
 }
-PRESENTATION_FUNCTION(RS_SelectedStart, type_long) {
+TEXT_FUNCTION(RS_SelectedStart, rtcSelectedStart, type_long) {
     return giveOf(session, call, [](HWND field) { return selectedIn(field).from + 1; });
 }
-PRESENTATION_FUNCTION(RS_SelectedLength, type_long) {
+TEXT_FUNCTION(RS_SelectedLength, rtcSelectedLength, type_long) {
     return giveOf(session, call, [](HWND field) { return selectedIn(field).length(); });
 }
-PRESENTATION_FUNCTION(RS_SelectedText, type_string) {
+TEXT_FUNCTION(RS_SelectedText, rtcSelectedText, type_string) {
     const HWND field = textWindow(*call);
     if (!field) return giveText(session, "");
     const Selected selected = selectedIn(field);
@@ -199,16 +222,16 @@ PRESENTATION_FUNCTION(RS_SelectText, type_long) {   // (first byte, how many): h
         return selectedIn(field).length();
     });
 }
-PRESENTATION_FUNCTION(RS_LineCount, type_long) {
+TEXT_FUNCTION(RS_LineCount, rtcLineCount, type_long) {
     return giveOf(session, call, [](HWND field) {
         return GetWindowTextLengthA(field) ? SendMessageA(field, EM_GETLINECOUNT, 0, 0) : 0;
     });
 }
-PRESENTATION_FUNCTION(RS_SelectedLine, type_long) {
+TEXT_FUNCTION(RS_SelectedLine, rtcSelectedLine, type_long) {
     return giveOf(session, call,
                   [](HWND field) { return SendMessageA(field, EM_LINEFROMCHAR, static_cast<uintptr_t>(-1), 0) + 1; });
 }
-PRESENTATION_FUNCTION(RS_TextLine, type_string) {   // the one with the caret
+TEXT_FUNCTION(RS_TextLine, rtcTextLine, type_string) {   // the one with the caret
     const HWND field = textWindow(*call);
     if (!field) return giveText(session, "");
     const std::string text = typedIn(*call);
@@ -218,7 +241,7 @@ PRESENTATION_FUNCTION(RS_TextLine, type_string) {   // the one with the caret
                  end = std::min(text.find_first_of("\r\n", at), text.size());
     return giveText(session, std::string_view(text).substr(begin, end - begin));
 }
-PRESENTATION_FUNCTION(RS_Scroll, type_long) {   // (lines): the first one that is seen then
+TEXT_FUNCTION(RS_Scroll, rtcScroll, type_long) {   // (lines): the first one that is seen then
     const int32_t lines = call.number();
     return giveOf(session, call, [&](HWND field) -> intptr_t {
         if (!(GetWindowLongA(field, GWL_STYLE) & ES_MULTILINE)) return -1;
