@@ -218,8 +218,7 @@ DESTINATION(name="t",COLUMN(type=long,name="a",dbtype="integer")
     DBI_TRANS_BLOCK* const first = destination;
     pipeline->destination = destination = connect(":memory:", ",Answer253=1,TraceFile='" + path + "'", "TRACE ODBC");
     run(destination, "create table t (a integer, b integer)");
-    const auto number = [](double value) { return std::string(reinterpret_cast<char*>(&value), sizeof value); };
-    const DP_ARGVALUES some = {{{2, true, {number(2), number(7)}}}};
+    const DP_ARGVALUES some = {{{2, true, {"2", "7"}}}};
     pipeline->arguments = &some;
     DP_RTRunPipe(pipeline, definition);
     EXPECT_EQ(pipeline->notify.rowsRead, 1);
@@ -311,7 +310,7 @@ TEST_F(Pipeline, DefinitionsAreMadeFromWhatIsThere) {
     pipeline->sourceConnect = pipeline->destinationConnect = "shop";
     char* text = DP_BlocksToText(pipeline);
     ASSERT_TRUE(text);
-    const DP_ARGVALUES least = {{{2, false, {std::string(sizeof(double), 0)}}}};
+    const DP_ARGVALUES least = {{{2, false, {"0"}}}};
     pipeline->arguments = &least;
     EXPECT_EQ(DP_RTRunPipe(pipeline, text), 0) << pipeline->message << text;
     EXPECT_EQ(content("select * from lines order by customer"), "12.5 O'Brien Cork ; 7 Łódź Łódź ; ");
@@ -409,7 +408,7 @@ RETRIEVE(statement="select id, price, price from orders where id > :least",argum
 DESTINATION(name="t",COLUMN(type=long,name="id",dbtype="integer",nulls_allowed=yes)
  COLUMN(type=decimal,name="net",dbtype="decimal(18,2)",nulls_allowed=yes)
  COLUMN(type=decimal,name="gross",dbtype="decimal(18,2)",nulls_allowed=yes)))x";
-    const DP_ARGVALUES least = {{{2, false, {std::string(sizeof(double), 0)}}}};
+    const DP_ARGVALUES least = {{{2, false, {"0"}}}};
     pipeline->arguments = &least;
     run(destination, "create table kzcatfmt (name varchar(20), text varchar(20), type integer, more integer)");
     run(destination, "create table shown (name varchar(20), format varchar(20))");

@@ -43,7 +43,7 @@ struct Form {
     int32_t kind;   // of a column
 };
 constexpr std::array<Form, 5> kinds = {
-    {{2, dbi_double}, {1, dbi_char}, {3, dbi_datetime}, {4, dbi_date}, {5, dbi_time}}};
+    {{2, dbi_decimal}, {1, dbi_char}, {3, dbi_datetime}, {4, dbi_date}, {5, dbi_time}}};
 
 // "1, 2 3,'4 5'" has four items.
 std::vector<std::string> itemsIn(const std::string& text) {
@@ -69,6 +69,7 @@ std::optional<DP_ARGVALUES::Value> valueOf(const DP_TABLE::Argument& argument, c
     for (const std::string& item : isArray ? itemsIn(text) : std::vector{text}) {
         std::optional<std::string> bytes = valueTyped(item, kinds[place].kind);
         if (!bytes) return std::nullopt;
+        if (isNumber(kinds[place].kind)) bytes = numberOf(bytes->data(), kinds[place].kind);
         value.items.push_back(std::move(bytes));
     }
     return value;

@@ -98,7 +98,7 @@ struct DP_ARGVALUES {   // for the arguments of the query
         uint8_t type;   // 1 text, 2 number, 3 date and time, 4 date, 5 time
         bool isArray;
         std::vector<std::optional<std::string>>
-            items;   // texts, or the bytes of a `double` or an `SH_TIME`; nothing for null
+            items;   // texts, a number as SQL has it, or the bytes of an `SH_TIME`; nothing for null
     };
     std::vector<Value> values;
 };

@@ -9,6 +9,7 @@
 #include "class_fields.h"
 #include "database/embedded/transactions.h"
 #include "database/pipeline/error_control.h"
+#include "database/pipeline/error_grid.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/embedded_sql.h"
 #include "foundation/dates/datetime.h"
@@ -95,7 +96,12 @@ std::optional<std::string> packed(obThis* session, OB_DATA_NODE* cell) {
     if (cell->isNull()) return std::nullopt;
     switch (kindOf(cell->type)) {
     case 1: return std::string(bytesOf(session, cell));
-    case 2: return pipeline::bytesOf(double{ot_get_double_value(session, cell)});
+    case 2: {
+        if (cell->type == type_decimal) return pipeline::numberOf(ot_get_valptr(session, cell), dbi_decimal);
+        char digits[40];
+        std::snprintf(digits, sizeof digits, "%.15g", ot_get_double_value(session, cell));
+        return digits;
+    }
     case 3:
     case 4:
     case 5: return pipeline::bytesOf(*cell->time);

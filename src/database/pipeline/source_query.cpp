@@ -29,11 +29,7 @@ std::string literal(DBI_TRANS_BLOCK* block, const DP_ARGVALUES::Value& value) {
         } else if (value.type == text_value) {
             all += "'" + database::doubled(*item, '\'') + "'";
         } else if (value.type == number_value) {
-            double number = 0;
-            std::memcpy(&number, item->data(), sizeof number);
-            char digits[40];
-            std::snprintf(digits, sizeof digits, "%.15g", number);
-            all += digits;
+            all += *item;
         } else {
             SH_TIME moment;
             std::memcpy(&moment, item->data(), sizeof moment);
@@ -128,11 +124,11 @@ DP_ARGVALUES defaultValues(const DP_ARGUMENTS& arguments) {
     constexpr uint8_t text = 1, number = 2, moment = 3;
     SH_TIME now;
     shdtNow(&now);
-    const std::string zero = bytesOf(0.0), today = bytesOf(now);
+    const std::string today = bytesOf(now);
     DP_ARGVALUES defaults;
     for (const DP_TABLE::Argument& argument : arguments) {
         const uint8_t type = argument.type <= 2 ? number : argument.type <= 4 ? text : moment;
-        defaults.values.push_back({type, false, {type == number ? zero : type == text ? std::string() : today}});
+        defaults.values.push_back({type, false, {type == number ? "0" : type == text ? std::string() : today}});
     }
     return defaults;
 }
