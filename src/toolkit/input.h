@@ -88,6 +88,8 @@ inline bool isDown(int32_t key) {
     return GetKeyState(key) < 0;
 }
 POINT pointerPlace();   // on the screen
+// When what somebody drags there is gone, or else another item would be dropped. Scripts may hear of it, so it waits.
+void endDragFrom(HWND window);
 
 }   // namespace platform
 

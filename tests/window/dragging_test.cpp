@@ -336,4 +336,51 @@ TEST(DraggingTest, MovesTheItemThatWasPressedOrNone) {
     }
 }
 
+// A long list scrolls by the wheel meanwhile. When a timer takes away what is dragged, nothing is dropped: its neighbour has become the current one.
+TEST(DraggingTest, ScrollsAndDropsNoOtherItem) {
+    for (const bool isTree : {true, false}) {
+        SCOPED_TRACE(isTree);
+        Application application(
+            {{"test.sra",
+              "global type test from Application\nend type\nglobal variables\n string story\nend variables\n"
+              "event Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\nend type\ntype source from " +
+                  std::string(isTree ? "TreeViewControl" : "ListViewControl") +
+                  " within main\n boolean DragAuto = true\n integer Width = 900, Height = 600\nend type\n"
+                  "type target from PushButton within main\nend type\n"
+                  "event target.DragDrop ()\n story += \"dropped\"\nend event\n"
+                  "event Open ()\n long i\n" +
+                  (isTree ? "" : " source.Look = LookReport\n source.AddColumn(\"Guest\", AlignLeft, 400)\n") +
+                  " for i = 1 to 40\n  source." + (isTree ? "InsertItemLast(0, " : "AddItem(") +
+                  "\"Guest \" + String(i), 0)\n end for\nend event\n"
+                  "public function string Leave ()\n source.DeleteItem(2)\n return \"\"\nend function\n"
+                  "public function string Story ()\n return story + String(IsValid(DraggedObject()))\nend "
+                  "function\n"}});
+        application.run({[&] {
+            const HWND source = application.window("source");
+            POINT from{30, isTree ? 24 : 44};
+            ClientToScreen(source, &from);
+            pressButton(from);
+            serveMessages();
+            for (int32_t step : {9, 10}) {
+                moveMouse({from.x + step, from.y});
+                serveMessages();
+            }
+            EXPECT_EQ(application.call("main", "Story"), "true");
+            turnWheel({from.x + 9, from.y}, -2);
+            serveMessages();
+            EXPECT_GT(GetScrollPos(source, SB_VERT), 0);
+            application.call("main", "Leave");
+            serveMessages();
+            const POINT to = middleOf(application.window("target"));
+            moveMouse(to);
+            releaseButton(to);
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Story"), "false");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
+}
+
 }   // namespace

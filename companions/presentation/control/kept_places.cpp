@@ -193,8 +193,7 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
         fieldOf(presentation).comesAlong(place);
     } else if (isIn(presentation)) {
         if (beginsAnew) view.column = 0;
-        // Else another one would be dropped. Scripts may hear of this, so it waits.
-        if (GetCapture() == view.window) PostMessageA(view.window, WM_CANCELMODE, 0, 0);
+        platform::endDragFrom(view.window);
     }
     const bool isNowhere = !row && !beginsAnew && kept.choice == View::Choice::chosen;
     view.choice = isNowhere ? View::Choice::gone : kept.choice;

@@ -180,7 +180,9 @@ bool ListView::deleteItem(int32_t index) {
     if (index == edited_) tell([&] { endEdit(true); });
     tell([&] { notifyItem(LVN_DELETEITEM, index, leaving->value); });
 
+    const bool wasSelected = selectedCount_;
     countState(leaving->state, -1);
+    if (wasSelected && !selectedCount_) platform::endDragFrom(window_);
     widestIsOld_ |= leaving->label.cx >= widest_;
     if (asking_) return true;   // the window ends while a text of it is wanted: the items go with the record
     if (clicked_.item == leaving) clicked_.item = nullptr;

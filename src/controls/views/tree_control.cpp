@@ -3,6 +3,7 @@
 #include "controls/classes.h"
 #include "controls/views/items.h"
 #include "platform/text.h"
+#include "toolkit/input.h"
 #include "toolkit/leaving.h"
 #include "toolkit/look.h"
 
@@ -305,6 +306,7 @@ void TreeView::removeOne(TreeItem& item) {
     };
     if (top_ == &item && (selected_ != &item || item.next || !items_.parentOf(&item))) setTop(neighbourOf());
     if (selected_ == &item) {
+        platform::endDragFrom(window_);
         const TreeItem* heir = item.next ? item.next : items_.parentOf(&item);
         if (!heir) heir = top_;
         const bool isTaken = heir && heir != &item && select(heir->handle, TVC_UNKNOWN, false);

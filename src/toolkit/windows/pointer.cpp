@@ -71,6 +71,10 @@ HWND GetCapture() {
     return thread_state.capture;
 }
 
+void platform::endDragFrom(HWND window) {
+    if (thread_state.capture == window) PostMessageA(window, WM_CANCELMODE, 0, 0);
+}
+
 namespace {
 
 template <class Change>

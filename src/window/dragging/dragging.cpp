@@ -203,6 +203,17 @@ int32_t FN_DragMouseMove(HWND window, intptr_t value) {
     return 1;
 }
 
+// It scrolls what is under the pointer, as if no button were held.
+int32_t FN_DragWheel(HWND window, uintptr_t word, intptr_t value) {
+    constexpr uintptr_t buttons = MK_LBUTTON | MK_RBUTTON;
+    DragState* drag = dragOf(window);
+    if (!drag || !(word & buttons)) return 0;
+    drag->feedback.hide();
+    if (drag->target) SendMessageA(drag->target, WM_MOUSEWHEEL, word & ~buttons, value);
+    if (drag->source && drag->showsFeedback) drag->feedback.show(platform::pointerPlace());
+    return 1;
+}
+
 // Escape gives up the drag, wherever the keys are, and not also the window around it. The control's current row or item is the one that is
 // dragged, and stays that. Who wants to drop it further down can scroll.
 int32_t FN_DragKeyDown(HWND window, uintptr_t key) {

@@ -16,9 +16,10 @@ int32_t FN_DragEnd(HWND window);                     // without a drop
 int32_t FN_DragFinish(HWND window);
 int32_t FN_DragRelease(HWND window, intptr_t value);     // a mouse button was released: drops what was dragged with it
 int32_t FN_DragMouseMove(HWND window, intptr_t value);   // 0 when no drag runs
-int32_t FN_DragKeyDown(HWND window, uintptr_t key);      // 1 when the drag has used it up
-void FN_DragStopIfLost(HWND window);                     // when the mouse belongs to somebody else now
-void FN_DragStopWithin(obThis* session, HWND window);    // before it is closed
-void FN_DragIconChanged(obThis* session, HWND window);   // its object has another one
+int32_t FN_DragWheel(HWND window, uintptr_t word, intptr_t value);   // as the next
+int32_t FN_DragKeyDown(HWND window, uintptr_t key);                  // 1 when the drag has used it up
+void FN_DragStopIfLost(HWND window);                                 // when the mouse belongs to somebody else now
+void FN_DragStopWithin(obThis* session, HWND window);                // before it is closed
+void FN_DragIconChanged(obThis* session, HWND window);               // its object has another one
 
 }   // namespace application
