@@ -552,6 +552,9 @@ TEST_F(ListViews, SelectWhatARectangleTouches) {
     serveMessages();
     EXPECT_NE(during.pixels, shotOf(parent).pixels);   // its line is gone
     EXPECT_EQ(GetCapture(), 0u);
+    send(LVM_SETEXTENDEDLISTVIEWSTYLE, 0, LVS_EX_FULLROWSELECT);
+    click({from.x, on(5).y});   // the row is coloured there, too
+    EXPECT_EQ(selected(), ".....x");
 }
 
 TEST_F(ListViews, FindWhatIsTyped) {

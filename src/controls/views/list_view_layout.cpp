@@ -420,8 +420,7 @@ intptr_t ListView::hitTest(LVHITTESTINFO& hit) {
         if (view() == LVS_ICON) icon = {icon.left - 8, icon.top - 2, icon.right + 8, icon.bottom + 4};
         const uint32_t flags = places.state.contains(at)                      ? LVHT_ONITEMSTATEICON
                                : icon.contains(at)                            ? LVHT_ONITEMICON
-                               : places.label.contains(at)                    ? LVHT_ONITEMLABEL
-                               : showsWholeRow() && rowOf(index).contains(at) ? LVHT_ONITEMLABEL
+                               : places.label.contains(at) || showsWholeRow() ? LVHT_ONITEMLABEL
                                                                               : 0;
         if (!flags) continue;
         hit.flags = flags;
