@@ -18,7 +18,6 @@ struct FN_RUNTIME_DATA {
     int32_t showCommand;          // for the first window; -1 when the host gave none
     int32_t loopNesting;          // message loops within each other
     int32_t responseWindows;      // whose modal loops run
-    uint32_t answeredQuestions;   // response windows that have closed so far
     int32_t restart;              // 1: a script asked for a new start
     int32_t isActive;             // 1 from the application object's creation to the session's end
     int32_t suspended;            // not 0: no event is fired

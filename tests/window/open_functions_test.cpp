@@ -94,6 +94,38 @@ TEST(OpenFunctionsTest, ObjectsAnswerWhereTheyAre) {
     }});
 }
 
+// What stands on the window may open others first.
+TEST(OpenFunctionsTest, TheEventOpenFindsWhatItsWindowWasGiven) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"OpenTabWithParm(page, 3, 0)", "4711 page 3"},
+        {"OpenWithParm(news, 3)", "4711 news 3"},
+        {"Message.NumberParameter = 5", "5"},   // its own
+    };
+    for (const auto& [constructor, told] : cases) {
+        Application application(
+            {{"test.sra",
+              "global type test from Application\nend type\nglobal variables\n string heard\nend variables\n"
+              "event Open ()\n OpenWithParm(main, 4711)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\nend type\ntype pages from TabControl within main\nend type\n"
+              "event pages.Constructor ()\n page page\n " +
+                  std::string(constructor) +
+                  "\nend event\nevent Open ()\n heard = String(Message.NumberParameter) + heard\nend event\n"
+                  "public function string Heard ()\n return heard\nend function\n"},
+             {"page.sru",
+              "global type page from UserObject\nend type\n"
+              "event Constructor ()\n heard += \" page \" + String(Message.NumberParameter)\nend event\n"},
+             {"news.srw",
+              "global type news from Window\nend type\n"
+              "event Open ()\n heard += \" news \" + String(Message.NumberParameter)\nend event\n"}});
+        application.run({[&] {
+            EXPECT_EQ(application.call("main", "Heard"), told) << constructor;
+            for (const char* each : {"main", "news"})
+                if (application.control(each)) SendMessageA(application.window(each), WM_CLOSE, 0, 0);
+        }});
+    }
+}
+
 TEST(OpenFunctionsTest, AWindowIsPrintedAndWaitsForTheEnd) {
     answerPrinterSettings(9, 600);
     EXPECT_EQ(notesOf("Note(SetupPrinter())\n long job = PrintOpen(\"x\")\n Note(Print(job, 500, 500))\n"

@@ -28,7 +28,7 @@ inline namespace application {
 int32_t FN_WndQueryClose(HWND window) {
     obThis* session = FN_RtFromHwnd(window);
     if (!session) return 1;
-    const OwnAnswer own(session);
+    const OwnParameter own(session);
     if (WindowState* state = windowStateOf(window)) state->isAskedToClose = true;
     const intptr_t answer = FN_WndDefault(nullptr, window, WM_NULL, 0, 0, tokenOf("closequery"));
     if (WindowState* state = windowStateOf(window)) state->isAskedToClose = false;

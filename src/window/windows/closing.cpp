@@ -71,7 +71,7 @@ void FN_WndClose(HWND window) {
     if (!owner || IsIconic(owner) || !IsWindowVisible(owner) || !IsWindowEnabled(owner)) owner = 0;
     state->isClosing = true;
     {
-        const OwnAnswer own(session);
+        const OwnParameter own(session);
         FN_WndEvent(window, 0, 0, event_close);
     }
     if (opener && !opener->answer) opener->answer = std::make_unique<KeptMessageParameter>(session);

@@ -19,23 +19,25 @@ ob_obinst* messageOf(obThis* session) {   // null without a window layer
     return session->window_data ? session->window_data->message.get() : nullptr;
 }
 
-// What the last question has left in Message, to tell it from what a script has put there since.
-struct LastAnswer {
+// What Message has been given last, to tell it from what a script has put there since.
+struct LastGiven {
     size_t text = 0;   // its hash: a password doesn't stay here
     double number = 0;
     const ob_obinst* object = nullptr;   // only compared
+    uint32_t count = 0;                  // of all that was given so far
 
-    bool operator==(const LastAnswer&) const = default;
+    bool operator==(const LastGiven&) const = default;
 };
 
-LastAnswer presentAnswer(obThis* session) {
+LastGiven presentIn(obThis* session) {
+    const uint32_t count = partOf<LastGiven>(session).count;
     ob_obinst* message = messageOf(session);
     const auto* text =
         message ? static_cast<const char*>(ob_get_ptr_field(session, message, Message::TextParameter)) : nullptr;
-    if (!text) return {};
+    if (!text) return {.count = count};
     return {std::hash<std::string_view>()(text),
             ot_get_double_value(session, ob_get_field_data(session, message, Message::NumberParameter)),
-            ob_get_inst_field(session, message, Message::ObjectParameter)};
+            ob_get_inst_field(session, message, Message::ObjectParameter), count};
 }
 
 void set(obThis* session, std::string_view text, double number, ob_obinst* object, bool isNull) {
@@ -48,6 +50,8 @@ void set(obThis* session, std::string_view text, double number, ob_obinst* objec
     ot_assign_lvalue_double(session, ob_instance_lv(session, message, Message::NumberParameter), number, isNull);
     ot_assign_lvalue_obinst(session, ob_instance_lv(session, message, Message::ObjectParameter), object,
                             isNull || !object);
+    ++partOf<LastGiven>(session).count;
+    partOf<LastGiven>(session) = presentIn(session);
 }
 
 }   // namespace
@@ -80,15 +84,14 @@ KeptMessageParameter::KeptMessageParameter(obThis* session)
 
 void KeptMessageParameter::putBack() {
     set(session_, text_, number_, object_, isNull_);
-    partOf<LastAnswer>(session_) = presentAnswer(session_);
 }
 
-OwnAnswer::OwnAnswer(obThis* session)
-    : session_(session), answered_(session->window_data->answeredQuestions), answer_(session) {}
+OwnParameter::OwnParameter(obThis* session)
+    : session_(session), given_(partOf<LastGiven>(session).count), parameter_(session) {}
 
-OwnAnswer::~OwnAnswer() {
-    if (!session_->window_data || session_->window_data->answeredQuestions == answered_) return;
-    if (presentAnswer(session_) == partOf<LastAnswer>(session_)) answer_.putBack();
+OwnParameter::~OwnParameter() {
+    if (!session_->window_data || partOf<LastGiven>(session_).count == given_) return;
+    if (presentIn(session_) == partOf<LastGiven>(session_)) parameter_.putBack();
 }
 
 }   // namespace application

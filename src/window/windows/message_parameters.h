@@ -30,17 +30,18 @@ private:
     instances::HeldObject object_;
 };
 
-// While an event of a window that closes may ask something: "yes" to "Close without saving?" isn't the answer of that window.
-class OwnAnswer {
+// While events run that may open or close other windows and pages. Afterwards Message carries again what it did before, or what a script has put
+// there itself: the event Open finds what its window was given, and "yes" to "Close without saving?" isn't the answer of the window that asks.
+class OwnParameter {
 public:
-    explicit OwnAnswer(obThis* session);
-    ~OwnAnswer();
-    OwnAnswer& operator=(OwnAnswer&&) = delete;
+    explicit OwnParameter(obThis* session);
+    ~OwnParameter();
+    OwnParameter& operator=(OwnParameter&&) = delete;
 
 private:
     obThis* session_;
-    uint32_t answered_;   // questions until then
-    KeptMessageParameter answer_;
+    uint32_t given_;   // until then
+    KeptMessageParameter parameter_;
 };
 
 }   // namespace application

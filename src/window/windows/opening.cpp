@@ -73,7 +73,6 @@ public:
         opener->waits.reset();
         if (!data_->activeWindow && IsWindow(before_)) data_->activeWindow = before_;
         --data_->responseWindows;
-        ++data_->answeredQuestions;
         if (opener->answer) opener->answer->putBack();
     }
     ResponseWindow& operator=(ResponseWindow&&) = delete;

@@ -65,7 +65,12 @@ void create(const Message& message) {
     KZC_SubClassMain3D(message.window);
     const auto* creation = recordOf<const CREATESTRUCTA>(message);
     if (!creation || !FN_WndCreate(message.window, creation)) return;
-    FN_EventBroadcast(message.window, tokenOf("constructor"));
+    obThis* const session = FN_RtFromHwnd(message.window);
+    if (!session) return;   // a script has closed it already
+    {
+        const OwnParameter own(session);
+        FN_EventBroadcast(message.window, tokenOf("constructor"));
+    }
     FN_WndEvent(message.window, 0, 0, tokenOf("open"));
 }
 
