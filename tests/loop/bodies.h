@@ -1,5 +1,5 @@
 // Bodies of functions that are compiled into one class and called several times. Afterwards no routine is open, the stack
-// is empty, and no memory more is in use.
+// is empty, no memory more is in use, and no box was shown.
 
 #pragma once
 
@@ -51,5 +51,6 @@ inline void runBodies(Compiled::Sources sources, std::span<const Body> bodies) {
         EXPECT_EQ(session->active_calls, 0);
         EXPECT_EQ(session->interpreter->registers, nullptr);
         EXPECT_EQ(session->expr_top, session->expr_stack);
+        EXPECT_TRUE(testing_platform::takeBoxes().empty());   // such as an internal error
     }
 }

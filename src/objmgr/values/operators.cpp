@@ -433,9 +433,7 @@ int32_t ot_duplicate_any(obThis* session, OB_DATA_NODE* cell) {
     case type_date:
     case type_time:
     case type_datetime: ot_dup_value_data(session, cell); return 1;
-    case type_void:
-    case type_basictype:
-    case type_objhandle: internalError("Invalid type in ot_duplicate_any", "otany", 4207); return 1;
+    case type_basictype: internalError("Invalid type in ot_duplicate_any", "otany", 4207); return 1;
     default: return 1;
     }
 }
