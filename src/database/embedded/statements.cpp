@@ -52,6 +52,7 @@ void takeSingleRow(obThis* session, RTDB_TRANS_ENTRY* entry, const Outputs& outp
         DBI_RuntimeFetchNext(block);
         if (succeeded(session, block, entry->object, true)) {
             outputs.assign(items);
+            block->itemCount = 0;   // nobody wants the values of a second row, nor whether they fit
             DBI_RuntimeFetchNext(block);
             if (block->sqlCode == sql_code_success) refuse(session, entry->object, text_second_row);
         }

@@ -255,6 +255,9 @@ public subroutine Cursors ()
    close around;
    select id into :id from c;
    Tell("several rows")
+   integer small
+   select id * 20000 into :small from c order by id;
+   Tell("several rows, of which the second one doesn't fit")
    select name /* it's; which? */ into :name from c join (select 5 as id) as five using (id) -- it's the last;
    ;
    Tell("between comments " + name)
