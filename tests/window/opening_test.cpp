@@ -208,6 +208,27 @@ TEST(OpeningTest, TabRingFollowsTheNumbersAndTheFirstDefaultButtonStays) {
                      [&] { close(application.window("main")); }});
 }
 
+// Also when one has got another window since then.
+TEST(OpeningTest, TabRingLeadsToFieldsThatScriptsPlaceButNotToTexts) {
+    Application application(
+        {{"test.sra", opens_main},
+         {"main.srw",
+          "global type main from Window\n Label Words\n TextField Late\nend type\n"
+          "type first from TextField within main\nend type\n"
+          "event Open ()\n OpenUserObject(Words, 900, 20)\n OpenUserObject(Late, 20, 300)\n Late.Border = false\n"
+          "end event\n"}});
+    application.run({[&] {
+        const HWND first = application.window("first"), late = application.window("textfield");
+        SetFocus(first);
+        for (const HWND next : {late, first, late}) {
+            typeKey(VK_TAB);
+            serveMessages();
+            EXPECT_EQ(GetFocus(), next);
+        }
+        close(application.window("main"));
+    }});
+}
+
 // Keys go through user objects as if their controls lay in the window, and through the page that is seen.
 TEST(OpeningTest, TabRingLeadsIntoWhatLiesWithin) {
     Application application(
