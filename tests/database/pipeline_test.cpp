@@ -481,7 +481,9 @@ DESTINATION(name="u",COLUMN(type=varchar,name="a",dbtype="varchar",key=yes,nulls
          {"", "PIPELINE(", "PIPELINE(type=copy)", "PIPELINE(type=create)SOURCE(name=\"t\")",
           "PIPELINE()SOURCE(name=t,COLUMN(type=x,name=a,dbtype=b))",
           "PIPELINE()SOURCE(name=t,COLUMN(type=int,name=a,dbtype=b),COLUMN(type=int,name=a,dbtype=b))"
-          "RETRIEVE(statement=s)DESTINATION(name=t,COLUMN(type=int,name=a,dbtype=b))"}) {
+          "RETRIEVE(statement=s)DESTINATION(name=t,COLUMN(type=int,name=a,dbtype=b))",
+          "PIPELINE()SOURCE(name=t,COLUMN(type=int,name=a,dbtype=b))RETRIEVE(statement=s,arguments((x, Number)))"
+          "DESTINATION(name=t,COLUMN(type=int,name=a,dbtype=b))"}) {
         DP_TextToBlocks(pipeline, wrong, 0);
         EXPECT_EQ(pipeline->status, pipeline_bad_definition) << wrong;
     }

@@ -19,7 +19,6 @@
 #include "database/pipeline/pipeline.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/session/session.h"
-#include "platform/blanks.h"
 #include "platform/resources.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
@@ -216,12 +215,15 @@ void readArguments(Reader& reader, std::vector<DP_TABLE::Argument>& arguments) {
     reader.open();
     while (true) {
         reader.open();
+        reader.skip();
         const char* end = std::strpbrk(reader.at, ",)");
         if (!end || *end != ',') throw SyntaxError();
-        const std::string name(platform::trimmed({reader.at, end}));
+        std::string name(reader.at, end);
         const char* close = std::strchr(end, ')');
         if (!close) throw SyntaxError();
-        const std::string word(platform::trimmed({end + 1, close}));
+        std::string word(end + 1, close);   // no blank before it
+        Reader::trim(name);
+        Reader::trim(word);
         const std::optional<int32_t> type = codeOf(argument_words, word);
         if (!type || name.size() > longest_argument) throw SyntaxError();
         arguments.push_back({name, static_cast<uint8_t>(*type)});
