@@ -10,6 +10,7 @@
 #include "foundation/formats/locale_settings.h"
 #include "platform/blanks.h"
 #include "platform/profile.h"
+#include "platform/real_digits.h"
 #include "platform/text.h"
 #include "velmorandine/cells.h"
 
@@ -236,13 +237,7 @@ std::string plainText(const Value& value) {
     case Type::whole:
     case Type::truth: return std::to_string(value.whole);
     case Type::decimal: return ConvDecimalToAscii(out, &value.decimal) ? out : "";
-    case Type::real: {   // 1000000, and not 1e+06
-        const double size = std::abs(value.real);
-        const bool isPlain = size == 0 || (size >= 1e-6 && size < 1e15);
-        return {out, std::to_chars(out, out + sizeof out, value.real,
-                                   isPlain ? std::chars_format::fixed : std::chars_format::scientific)
-                         .ptr};
-    }
+    case Type::real: return platform::digitsOfReal(value.real);
     case Type::date:
     case Type::time:
     case Type::datetime: return plainTime(value.time, value.type);

@@ -77,6 +77,7 @@ TEST(Components, ValuesChangeTheirType) {
         {"1899-12-29 06:00:00", VT_DATE, "1899-12-29 06:00:00"},
         {"2026-02-30", VT_DATE, "mismatch"},
         {automation::Date{-1.25}, VT_R8, "-1.25"},
+        {100000.0, VT_BSTR, "100000"},   // not 1e+05
         {"Größe 東京 😀", VT_BSTR, "Größe 東京 😀"},
     };
     for (const auto& [from, type, text] : cases) EXPECT_EQ(changed(from, type), text) << type;

@@ -60,6 +60,11 @@ const Compiled::Sources sources = {
          "public function string CopyWithStore ()\n Prepare()\n Store = create DataStore\n"
          " return String(Copying.Start(sqlca, Away, Store)) + \" \" + String(Store.RowCount()) + "
          "Store.GetItemString(1, 3)\nend function\n"
+         "public function string Measured ()\n Prepare()\n"
+         " insert into orders values (0, 'far', -100000, null);\n"
+         " Copying.Syntax = Replace(Copying.Syntax, Pos(Copying.Syntax, \"type=decimal\"), 12, \"type=double\")\n"
+         " Store = create DataStore\n Copying.Start(sqlca, Away, Store)\n return Store.GetItemString(1, 4)\n"
+         "end function\n"
          "public function string RepairAs (string kind, string dbtype)\n string all\n Prepare()\n"
          " Copying.Syntax = Replace(Copying.Syntax, LastPos(Copying.Syntax, \"datetime\"), 8, kind)\n"
          " Copying.Syntax = Replace(Copying.Syntax, LastPos(Copying.Syntax, \"timestamp\"), 9, dbtype)\n"
@@ -270,6 +275,7 @@ TEST(RefusedRows, ADataStoreKeepsThem) {
     Application application(sources);
     application.run({[&] {
         EXPECT_EQ(application.call("main", "CopyWithStore"), "1 2Li");
+        EXPECT_EQ(application.call("main", "Measured"), "-100000");   // not -1e+05
         close(application);
     }});
 }

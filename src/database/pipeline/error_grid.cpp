@@ -13,6 +13,7 @@
 #include "foundation/formats/display_format.h"
 #include "foundation/formats/locale_settings.h"
 #include "platform/near.h"
+#include "platform/real_digits.h"
 #include "toolkit/window.h"
 
 using namespace presentation_engine;
@@ -21,25 +22,17 @@ namespace pipeline {
 
 // ---- values as texts
 
-namespace {
-
-template <class Number>
-std::string digitsOf(const void* data) {
-    Number number;
-    std::memcpy(&number, data, sizeof number);
-    char digits[64];
-    return {digits, std::to_chars(digits, digits + sizeof digits, number).ptr};
-}
-
-}   // namespace
-
 std::string numberOf(const void* data, int32_t kind) {
+    const auto as = [&]<class Number>(Number number) {
+        std::memcpy(&number, data, sizeof number);
+        return number;
+    };
     char digits[100];
     switch (kind) {
-    case dbi_double: return digitsOf<double>(data);
-    case dbi_real: return digitsOf<float>(data);
-    case dbi_long_cell: return digitsOf<int32_t>(data);
-    case dbi_ulong: return digitsOf<uint32_t>(data);
+    case dbi_double: return platform::digitsOfReal(as(double{}));
+    case dbi_real: return platform::digitsOfReal(as(float{}));
+    case dbi_long_cell: return std::to_string(as(int32_t{}));
+    case dbi_ulong: return std::to_string(as(uint32_t{}));
     default: return ConvDecimalToAscii(digits, static_cast<const SH_DEC*>(data));
     }
 }

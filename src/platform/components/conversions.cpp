@@ -14,6 +14,7 @@
 #include "platform/blanks.h"
 #include "platform/components/elements.h"
 #include "platform/counted.h"
+#include "platform/real_digits.h"
 #include "platform/text.h"
 
 using namespace platform;
@@ -60,12 +61,6 @@ std::string textOf(const Exact& number) {
         if (digits.ends_with('.')) digits.pop_back();
     }
     return (number.isNegative && number.magnitude ? "-" : "") + digits;
-}
-
-template <class Number>
-std::string textOfFloating(Number number) {
-    char text[32];
-    return {text, std::to_chars(text, text + sizeof text, number).ptr};
 }
 
 std::optional<double> floatingOf(std::string_view text) {
@@ -179,7 +174,7 @@ std::optional<Exact> exactOf(const VARIANT& from, const Number& number, uint32_t
         return Exact{whole + (rest > 0.5 || (rest == 0.5 && whole % 2)), 0, number.floating < 0};
     }
     const std::optional<Exact> exact =
-        exactOf(from.type == VT_R4 ? textOfFloating(from.real) : textOfFloating(number.floating));
+        exactOf(from.type == VT_R4 ? digitsOfReal(from.real) : digitsOfReal(number.floating));
     return exact ? std::optional(rounded(*exact, places)) : exact;
 }
 
@@ -255,11 +250,11 @@ HRESULT putText(const VARIANT& from, VARIANT* out) {
     else if (from.type == VT_DATE)
         text = textOfDate(from.date);
     else if (from.type == VT_R4)
-        text = textOfFloating(from.real);
+        text = digitsOfReal(from.real);
     else if (from.type != VT_EMPTY && !readNumber(from, &number))
         return DISP_E_TYPEMISMATCH;
     else if (from.type != VT_EMPTY)
-        text = number.exact ? textOf(*number.exact) : textOfFloating(number.floating);
+        text = number.exact ? textOf(*number.exact) : digitsOfReal(number.floating);
     out->text = SysAllocStringUtf8(text.c_str());
     return out->text ? S_OK : E_OUTOFMEMORY;
 }
