@@ -324,6 +324,17 @@ TEST_F(Pipeline, DefinitionsAreMadeFromWhatIsThere) {
     EXPECT_EQ(pipeline->status, pipeline_bad_arguments);
     EXPECT_EQ(DP_genSQLData(pipeline, "select nothing from nowhere", nullptr), nullptr);
     EXPECT_EQ(pipeline->origin, Origin::source);
+    // A photograph goes into a column as the table has it.
+    run(destination, "create table pictures (id integer, photo text)");
+    const std::unique_ptr<DP_TABLE> pictures(DP_getTblDef(pipeline, "pictures"));
+    std::vector<DP_BLOB> blobs(2);
+    blobs[0].destination.name = "photo";
+    for (DP_BLOB& blob : blobs) blob.destination.type = dbi_blob;
+    pipeline->existingDestination = pictures.get();
+    auto* const types = reinterpret_cast<SH_LIST*>(database::query(destination, DBI_REQUEST::types));
+    PDP_AdjustBlobtypes(pipeline, types, &blobs, 0);
+    EXPECT_EQ(blobs[0].destination.dbtype, pictures->columns[1].dbtype);
+    EXPECT_EQ(blobs[1].destination.type, dbi_blob);
     const std::unique_ptr<DP_TABLE> missing(DP_getTblDef(pipeline, "missing"));
     EXPECT_TRUE(missing->columns.empty() && missing->name.empty());
     EXPECT_TRUE(std::unique_ptr<DP_TABLE>(DP_getTblDef(pipeline, nullptr))->columns.empty());

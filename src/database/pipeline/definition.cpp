@@ -302,6 +302,7 @@ void read(DP_INFO& info, const char* text) {
         column.initialBinding =
             initialBinding(i < source->columns.size() ? source->columns[i].kind : column.kind, column.initialValue);
     }
+    info.existingDestination = nullptr;
     info.sourceTable = std::move(source);
     info.destinationTable = std::move(destination);
     info.blobs = std::move(blobs);

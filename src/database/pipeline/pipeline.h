@@ -164,6 +164,7 @@ struct DP_INFO {
 
     std::string name, sourceConnect, destinationConnect;
     std::unique_ptr<DP_TABLE> sourceTable, destinationTable;
+    const DP_TABLE* existingDestination = nullptr;   // a tool's, until a text is read: blobs get the types that it has
     std::vector<DP_BLOB> blobs;
     int32_t commit = 100, errors = 100;   // rows between commits; failed rows that end the run, 0 for no limit
     Transfer type = Transfer::create;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <tuple>
 
 #include "database/pipeline/pipeline.h"
 #include "database/request.h"
@@ -169,12 +170,25 @@ KZ_API int32_t PDP_Adjusttypes(DP_INFO*, SH_LIST* types, DP_TABLE* table, int32_
     return 0;
 }
 
-KZ_API int32_t PDP_AdjustBlobtypes(DP_INFO*, SH_LIST* types, std::vector<DP_BLOB>* blobs, int32_t isSource) {
-    for (DP_BLOB& blob : *blobs) {
-        DP_COLUMN& column = isSource ? blob.source : blob.destination;
-        DP_MatchKZtype(types, &column, column.type, isSource);
-    }
-    return 0;
+KZ_API int32_t PDP_AdjustBlobtypes(DP_INFO* info, SH_LIST* types, std::vector<DP_BLOB>* blobs, int32_t isSource) {
+    return withinMemory(0, [&] {
+        const DP_TABLE nothing, *there = isSource ? nullptr : info->existingDestination;
+        if (!there) there = &nothing;
+        for (DP_BLOB& blob : *blobs) {
+            DP_COLUMN& column = isSource ? blob.source : blob.destination;
+            const auto same = std::ranges::find(there->columns, column.name, &DP_COLUMN::name);
+            if (same == there->columns.end()) {
+                DP_MatchKZtype(types, &column, column.type, isSource);
+                continue;
+            }
+            const auto typeOf = [](auto& one) {
+                return std::tie(one.dbtype, one.databaseType, one.type, one.kind, one.hasLength, one.hasScale,
+                                one.length, one.scale, one.bufferSize);
+            };
+            typeOf(column) = typeOf(*same);
+        }
+        return 0;
+    });
 }
 
 KZ_API char* DP_SetDefaultText(DP_INFO* info, int32_t type) {
