@@ -323,6 +323,11 @@ TEST(OpeningTest, AResponseWindowAnswersForItself) {
         {"Clicked ()\n CloseWithReturn(ask, \"yes\")\nend event\nevent Close ()\n Close(news)", "yes", false},
         {"Clicked ()\n Close(ask)\nend event\nevent Close ()\n Message.TextParameter = \"own\"", "own", false},
         {"Clicked ()\n Close(news)", "", false},   // which it lies in front of
+        {"Clicked ()\n Close(ask)\nend event\nevent CloseQuery ()\n CloseWithReturn(this, \"typed\")", "typed", false},
+        {"Clicked ()\n Close(ask)\n Close(ask)\nend event\nevent CloseQuery ()\n if Tag = \"\" then\n  Tag = "
+         "\"stays\"\n"
+         "  CloseWithReturn(this, \"no\")\n  return 1\n end if",
+         "", false},
     };
     for (const auto& [event, answer, asksMore] : cases) {
         SCOPED_TRACE(event);

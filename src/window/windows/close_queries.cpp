@@ -4,6 +4,7 @@
 #include "window/active_objects.h"
 #include "window/events/dispatch.h"
 #include "window/windows/message_parameters.h"
+#include "window/windows/opening.h"
 #include "window/windows/window_data.h"
 
 namespace {
@@ -31,8 +32,12 @@ int32_t FN_WndQueryClose(HWND window) {
     const OwnParameter own(session);
     if (WindowState* state = windowStateOf(window)) state->isAskedToClose = true;
     const intptr_t answer = FN_WndDefault(nullptr, window, WM_NULL, 0, 0, tokenOf("closequery"));
-    if (WindowState* state = windowStateOf(window)) state->isAskedToClose = false;
-    return !answer && !refuses(window);
+    const bool mayClose = !answer && !refuses(window);
+    if (WindowState* state = windowStateOf(window)) {
+        state->isAskedToClose = false;
+        if (!mayClose && state->opener) state->opener->answer.reset();
+    }
+    return mayClose;
 }
 
 int32_t FN_WndQueryChildWindows(HWND window) {

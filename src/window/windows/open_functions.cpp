@@ -250,7 +250,7 @@ SYSTEM_FUNCTION(fnCloseWithReturn) {
     const std::shared_ptr<WaitingScript> opener = state->opener;
     std::unique_ptr<KeptMessageParameter> before =
         std::exchange(opener->answer, std::make_unique<KeptMessageParameter>(session));
-    const int32_t result = close(control->window);
+    const int32_t result = state->isAskedToClose ? done : close(control->window);   // the answer of CloseQuery decides
     if (result == refused) opener->answer = std::move(before);
     return giveInteger(session, result, isNullValue);
 }
