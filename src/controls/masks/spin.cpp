@@ -175,13 +175,15 @@ intptr_t KZE_SpinWndProc(HWND window, uint32_t message, uintptr_t word, intptr_t
 void MaskedEdit::spin(bool up) {
     if (usesCodes_ && codes_.codes().empty()) return;
     if (!usesCodes_ && showRefused()) return MessageBeep(MB_OK);   // there is no value to step from
+    const Letters before = content().text;
+    notify(mask_was_stepped);   // EN_CHANGE comes once, with what changes
+    if (isGone_) return;
     const bool isChanged = usesCodes_         ? spinCode(up)
                            : mask_.isNumber() ? spinNumber(up)
                                               : mask_.isTime() && spinTime(up);
     if (isGone_) return;
     if (isChanged) pass(EM_SETMODIFY, 1);
-    notify(mask_was_stepped);
-    notify(EN_CHANGE);
+    if (content().text == before) notify(EN_CHANGE);
 }
 
 bool MaskedEdit::spinCode(bool up) {
