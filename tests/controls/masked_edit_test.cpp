@@ -732,9 +732,11 @@ TEST_F(MaskedFields, NumbersGrowWithTheirSeparators) {
     EXPECT_EQ(type("-0", 0, 5), "-0|.00") << "-0.5 begins so";
     EXPECT_EQ(type(".5"), "-0.5|0");
     EXPECT_EQ(value(), "-0.50");
+    field("#,##0.00", mask_decimal, "12345");
+    EXPECT_EQ(type("7", 1), "17,|345.00") << "a full number is overwritten";
     field("#,###,##0.00", mask_decimal, "1234567.89");
     EXPECT_EQ(shown(), "|1,234,567.89");
-    EXPECT_EQ(type("5", 2), "1,5|34,567.89") << "a full number is overwritten";
+    EXPECT_EQ(type("5", 2), "15,|234,567.89") << "with room for one more it grows also in the middle";
     EXPECT_EQ(key(VK_BACK), "1,|234,567.89");
     EXPECT_EQ(key(VK_DELETE, 5), "123,4|67.89") << "a separator goes with its digit";
     EXPECT_EQ(key(VK_BACK, 9), "123,467.|09");
@@ -1048,8 +1050,13 @@ TEST_F(MaskedFields, SpinButtonsStep) {
     field("MM/DD/YYYY", mask_date, "01/31/2001", mask_spin);
     key(up, 0);
     EXPECT_EQ(value(), "null") << "there is no 02/31";
-    EXPECT_EQ(told.back(), EN_CHANGE);
-    EXPECT_EQ(*(told.end() - 2), mask_was_stepped);
+    for (const char* range : {"~9", "~4"}) {   // there is a step, or none
+        field("##", mask_number, "4", mask_spin, range);
+        told.clear();
+        key(up, 0);
+        EXPECT_EQ(told.front(), mask_was_stepped);
+        EXPECT_EQ(std::ranges::count(told, EN_CHANGE), 1);
+    }
 }
 
 // Where nobody may type, the buttons choose.

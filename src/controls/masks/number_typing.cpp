@@ -1,5 +1,5 @@
 // Numbers as they are typed: "1,234.50" grows to the left of its point, and the separators follow. A digit is inserted while the mask has room
-// for one more, and overwrites afterwards: under #,##0.00 a 9 behind the 1 makes 1,934.50.
+// for one more, and overwrites afterwards: under #,##0.00 a 9 behind the 1 makes 19,234.50, and then a 7 makes 19,734.50.
 //
 // After a change the number is formatted anew. What stands to the right of the caret stays there, so the caret is found again
 // from the end.
@@ -57,6 +57,14 @@ size_t digitsBeforePoint(const Mask& mask, const Letters& text) {
 
 bool isFull(const Mask& mask, const Parts& parts) {
     return parts.point - parts.start - parts.isNegative >= mask.integerRoom();
+}
+
+// Under #,##0.00 also 12345 has room, as when it is pasted: what stands between thousands takes none. Who types each place of 000.00 means 123.45.
+bool hasRoom(const Mask& mask, const Letters& text) {
+    const Letters integer = mask.integerPart();
+    const bool hasEachPlace = integer.size() > 1 && integer.find_first_not_of('0') == integer.npos;
+    const bool hasParts = integer.find_first_not_of(U"#0,") != integer.npos;   // ### ##
+    return !hasEachPlace && !hasParts && digitsBeforePoint(mask, text) < mask.integerRoom();
 }
 
 // What stands between the caret and the point, or the end, stays there. Behind the point a # may have lost its zeros.
@@ -185,12 +193,10 @@ Edited typeDecimal(const Mask& mask, const Edited& now, const Parts& parts, char
     return next;
 }
 
-// Under #,##0.00 also 12345 has room, as when it is pasted: what stands between thousands takes none.
 Edited typeBeforePoint(const Mask& mask, const Edited& now, const Parts& parts, char32_t digit) {
     Letters text = now.text;
     text.insert(parts.point, 1, digit);
-    const Edited next = formattedAsTyped(mask, text, now.text.size() - parts.point);
-    return digitsBeforePoint(mask, next.text) <= mask.integerRoom() ? next : refuse(now);
+    return formattedAsTyped(mask, text, now.text.size() - parts.point);
 }
 
 // What stands between thousands comes by itself. But people also type the point of another country, as in 12.5 in Germany: so it is one until
@@ -236,7 +242,7 @@ Edited typeKey(const Mask& mask, const Edited& now, char32_t typed, bool& hasPoi
         if (!closed) closed = digitsBeforePoint(mask, now.text);   // 5 is 005, and may become 051
         next.text.replace(digits, integer.size(), 1, typed);
         next = formattedAsTyped(mask, next.text, now.text.size() - parts.point);
-    } else if (closed || !isFull(mask, parts)) {   // a program may have set a longer one
+    } else if (closed || !isFull(mask, parts) || hasRoom(mask, now.text)) {   // a program may have set a longer one
         next.text.insert(next.caret, 1, typed);
         next = formattedAsTyped(mask, next.text, now.text.size() - next.caret);
     } else {
@@ -330,10 +336,6 @@ std::optional<std::string> numberIn(const Mask& mask, Letters written) {
 
 Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
     const bool isWhole = beginsValue(mask, from);
-    // 12345 isn't 1,234.5, but who types each place of 000.00 means 123.45.
-    const Letters integer = mask.integerPart();
-    const bool hasEachPlace = integer.size() > 1 && integer.find_first_not_of('0') == integer.npos;
-    const bool hasParts = integer.find_first_not_of(U"#0,") != integer.npos;   // ### ##
     const auto typeEach = [&](const Letters& all) {
         Typed now{from};
         const Letters number = withoutThousands(mask, from, all);
@@ -341,12 +343,11 @@ Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
         for (const char32_t key : number) {
             const Parts parts = partsOfNumber(mask, now.text);
             const bool isNumber = isDigit(key) || isPoint(key) || isPlusOrMinus(key);
-            // A full number has led on by itself, but 1,234 has room for one more as when it is typed anew.
-            const bool isBefore = now.caret <= parts.point,
-                       hasRoom = isWhole || ((isBefore || hasLedOn) && !hasParts &&
-                                             digitsBeforePoint(mask, now.text) < mask.integerRoom());
-            const bool isLonger = hasRoom && isDigit(key) && !hasPoint && now.caret >= parts.point && !now.closed &&
-                                  mask.integerRoom() && isFull(mask, parts) && !hasEachPlace;
+            // A full number has led on by itself, but 1,234 has room for one more.
+            const bool isBefore = now.caret <= parts.point, isLonger = (isWhole || isBefore || hasLedOn) &&
+                                                                       isDigit(key) && !hasPoint &&
+                                                                       now.caret >= parts.point && !now.closed &&
+                                                                       isFull(mask, parts) && hasRoom(mask, now.text);
             now.outcome = Edited::done;
             now.Edited::operator=(isLonger ? typeBeforePoint(mask, now, parts, key)
                                            : typeKey(mask, now, key, hasPoint));
