@@ -6,6 +6,7 @@
 #include "controls/views/tree_view.h"
 #include "objmgr/instances/instance_fields.h"
 #include "platform/testing.h"
+#include "toolkit/clipboard_text.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 
@@ -1665,6 +1666,13 @@ end event
                     });
                     EXPECT_EQ(events.text("number"), "4711");
                     EXPECT_GT(beepsSoFar(), beeps);
+                    typeInto("number", [] {
+                        pressKey(VK_CONTROL);
+                        for (const char letter : {'A', 'C', 'X'}) typeKey(letter);
+                        releaseKey(VK_CONTROL);
+                    });
+                    EXPECT_EQ(platform::readClipboardText(), "4711");
+                    EXPECT_EQ(events.text("number"), "4711");
 
                     EXPECT_TRUE(looksDefault("save") && !looksDefault("print"));
                     typeInto("print", [] { typeKey(VK_RETURN); });

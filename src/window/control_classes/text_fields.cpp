@@ -52,10 +52,11 @@ bool text_fields::refusesKey(const Message& message) {
            (message.word == VK_INSERT && GetKeyState(VK_CONTROL) >= 0);
 }
 
-bool text_fields::refusesCharacter(const Message& message) {
+bool text_fields::refusesCharacter(const Message& message) {   // Ctrl+C and Ctrl+A are none
     const FieldData* data = dataOfField(message);
-    if (data && data->isDisplayOnly) MessageBeep(MB_OK);
-    return data && data->isDisplayOnly;
+    const bool isRefused = data && data->isDisplayOnly && message.word >= ' ';
+    if (isRefused) MessageBeep(MB_OK);
+    return isRefused;
 }
 
 intptr_t text_fields::answerLine(const Message& message) {
