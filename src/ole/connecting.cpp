@@ -72,7 +72,7 @@ int32_t KZROIDISPATCHER::assign(IUnknown* object) {
 }
 
 int32_t KZROIDISPATCHER::openNew(const char* className) {
-    if (control) return is_of_control;
+    if (control()) return is_of_control;
     GUID classId;
     if (!findClass(className, &classId)) return unknown_class;
     close();
@@ -83,7 +83,7 @@ int32_t KZROIDISPATCHER::openNew(const char* className) {
 }
 
 int32_t KZROIDISPATCHER::open(const char* fileName, const char* className) {
-    if (control) return is_of_control;
+    if (control()) return is_of_control;
     const bool hasFile = fileName && *fileName, hasClass = className && *className;
     close();
     if (isOfTransaction()) return not_in_transaction;
@@ -108,7 +108,7 @@ int32_t KZROIDISPATCHER::open(const char* fileName, const char* className) {
 
 // Only this machine answers to a name: nothing else can be reached.
 int32_t KZROIDISPATCHER::newRemote(const char* serverName, const char* className) {
-    if (control) return is_of_control;
+    if (control()) return is_of_control;
     if (isOfTransaction()) return not_in_transaction;
     if (!serverName || !*serverName) return no_server_name;
     if (!className || !*className) return unknown_class;
@@ -118,7 +118,7 @@ int32_t KZROIDISPATCHER::newRemote(const char* serverName, const char* className
 }
 
 int32_t KZROIDISPATCHER::openRemote(const char* serverName, const char* fileName, const char* className) {
-    if (control) return is_of_control;
+    if (control()) return is_of_control;
     if (isOfTransaction()) return not_in_transaction;
     if (!fileName || !*fileName) return no_such_file;
     if (!serverName || !*serverName) return no_server_name;

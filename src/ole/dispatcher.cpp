@@ -105,13 +105,29 @@ void KZROIDISPATCHER::becomeCurrent() const {
     if (session_ && rt_get_current_this() != session_) rt_add_task(session_);
 }
 
+void KZROIDISPATCHER::setControl(KZROICONTROL* control) {
+    if (!control_) control_ = std::make_shared<KZROICONTROL*>();
+    *control_ = control;
+}
+
+int32_t KZROIDISPATCHER::giveResult(const VARIANT& value) {
+    ob_obinst* object = nullptr;
+    const int32_t result = ole::giveResult(session_, value, &object);
+    if (KZROIDISPATCHER* made = control() ? dispatcherOf(session_, object) : nullptr) made->control_ = control_;
+    return result;
+}
+
+bool KZROIDISPATCHER::isOfControl() const {
+    return control() && control()->dispatcher == this;
+}
+
 bool KZROIDISPATCHER::isConnected() {
-    if (!dispatch_ && control) control->updateDispatcher();
+    if (!dispatch_ && isOfControl()) control()->updateDispatcher();
     return static_cast<bool>(dispatch_);
 }
 
 ob_obinst* KZROIDISPATCHER::listener() const {
-    return control ? control->instance.get() : instance_;
+    return control() ? control()->instance.get() : instance_;
 }
 
 // ---- members
@@ -187,7 +203,7 @@ HRESULT KZROIDISPATCHER::invoke(DISPID member, uint16_t flags, DISPPARAMS& argum
         if (!hasAnswered)
             *error = {UINT16_MAX, nullptr, nullptr, nullptr, 0, E_UNEXPECTED};   // it has thrown something
         if (done == RPC_E_SERVERCALL_RETRYLATER && !std::exchange(isRepeated, true)) begin = GetTickCount();
-        if ((done == RPC_E_FAULT || done == OLE_E_NOTRUNNING) && control && !std::exchange(isBoundAnew, true)) {
+        if ((done == RPC_E_FAULT || done == OLE_E_NOTRUNNING) && isOfControl() && !std::exchange(isBoundAnew, true)) {
             close();   // the program of the control's object has ended: it is started again
             if (isConnected()) {
                 called = dispatch_;
@@ -275,7 +291,7 @@ int32_t KZROIDISPATCHER::callMethod(const MemberUse& use) {
         for (uint32_t i = 0; i < count; ++i)
             if (list.isReference(i))
                 if (const int32_t code = KZOLE_CopyBackByRefArgument(session_, &list.value(i), cellAt(i))) return code;
-    return outcome == Outcome::substituted ? int32_t{done} : giveResult(session_, result);
+    return outcome == Outcome::substituted ? int32_t{done} : giveResult(result);
 }
 
 int32_t KZROIDISPATCHER::getProperty(const MemberUse& use) {
@@ -294,7 +310,7 @@ int32_t KZROIDISPATCHER::getProperty(const MemberUse& use) {
     Result result;
     HRESULT failure;
     switch (invokeAs(forms, member->id, parameters, &result, &failure)) {
-    case Outcome::done: return giveResult(session_, result);
+    case Outcome::done: return giveResult(result);
     case Outcome::substituted: return done;
     case Outcome::failed: break;
     }

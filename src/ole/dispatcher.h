@@ -78,8 +78,9 @@ public:
     void loseSession() { session_ = nullptr, instance_ = nullptr; }
 
     LCID language = LOCALE_SYSTEM_DEFAULT;   // in which members are asked for
-    // Whose object it drives, and nothing else. It is connected when it is used, and errors are events of the control. Or null.
-    KZROICONTROL* control = nullptr;
+    // Whose object it drives, or what that object has given, and nothing else. Errors are events of the control. Or null.
+    KZROICONTROL* control() const { return control_ ? *control_ : nullptr; }
+    void setControl(KZROICONTROL* control);   // null when it ends, for all that belong to it
 
 private:
     ~KZROIDISPATCHER() { close(); }
@@ -107,6 +108,8 @@ private:
     Outcome invokeAs(std::span<const Form> forms, DISPID member, DISPPARAMS& arguments, VARIANT* result,
                      HRESULT* failure);
     void becomeCurrent() const;
+    int32_t giveResult(const VARIANT& value);
+    bool isOfControl() const;      // drives its object itself, which can be asked for again
     bool isConnected();            // also by asking the control
     ob_obinst* listener() const;   // who has the events for errors
 
@@ -115,6 +118,7 @@ private:
     ob_obinst* instance_;
     platform::Counted<IUnknown> object_;
     platform::Counted<IDispatch> dispatch_;
+    std::shared_ptr<KZROICONTROL*> control_;
     struct Hash {
         using is_transparent = void;
         size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }

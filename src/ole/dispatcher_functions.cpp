@@ -59,7 +59,7 @@ int32_t KZROI_DispatcherAssign(KZROIDISPATCHER* dispatcher, KZROIDISPATCHER* sou
 
 int32_t KZROI_DispatcherClear(KZROIDISPATCHER* dispatcher) {
     if (!dispatcher) return status(no_dispatcher);
-    if (dispatcher->control) return status(is_of_control, not_for_controls);
+    if (dispatcher->control()) return status(is_of_control, not_for_controls);
     dispatcher->close();
     return 0;
 }

@@ -105,7 +105,7 @@ int32_t useMember(obThis* session, int32_t (KZROIDISPATCHER::*call)(const Member
                   const Errors& errors, bool wantsValue) {
     endUnusedObjects(session);
     const Called dispatcher(session);
-    if (dispatcher && dispatcher->control && refuses(session, use.name ? use.name : "")) return 0;
+    if (dispatcher && dispatcher->control() && refuses(session, use.name ? use.name : "")) return 0;
     if (!dispatcher) {
         _rt_formatted_error(session, errors.other, use.name ? use.name : "");
         return 0;
@@ -228,14 +228,14 @@ SYSTEM_FUNCTION(KZROI_Open_RemoteObject) {
 SYSTEM_FUNCTION(KZROI_Clear_Object) {
     const Called dispatcher(session);
     if (!dispatcher) return giveInteger(session, ordinary_failure);
-    if (dispatcher->control) return giveInteger(session, not_for_controls);
+    if (dispatcher->control()) return giveInteger(session, not_for_controls);
     dispatcher->close();
     return giveInteger(session, 0);
 }
 
 SYSTEM_FUNCTION(KZROI_DispatchersysSetAutomationPointer) {
     const KZROIDISPATCHER* source = dispatcherOf(session, Arguments(session, count).object());
-    if (source && source->control && refuses(session, "SetAutomationPointer")) return 0;
+    if (source && source->control() && refuses(session, "SetAutomationPointer")) return 0;
     const Called dispatcher(session);
     const bool isConnected = dispatcher && source && source->dispatch();
     return giveInteger(session, isConnected && !dispatcher->assign(source->dispatch()) ? 0 : -1);

@@ -181,7 +181,7 @@ int32_t KZOLE_ObDataToTypedVariant(obThis* session, OB_DATA_NODE* cell, VARIANT*
     return out_of_memory;
 }
 
-int32_t ole::giveResult(obThis* session, const VARIANT& value) {
+int32_t ole::giveResult(obThis* session, const VARIANT& value, ob_obinst** object) {
     if (value.type == VT_R8) {
         ot_set_return_double(session, &value.number, 0);
         return done;
@@ -189,12 +189,13 @@ int32_t ole::giveResult(obThis* session, const VARIANT& value) {
     if (value.type & VT_BYREF) {
         VARIANT copy = {};
         if (VariantCopyInd(&copy, &value) < 0) return unsupported_value;
-        const int32_t result = giveResult(session, copy);
+        const int32_t result = giveResult(session, copy, object);
         VariantClear(&copy);
         return result;
     }
     OB_DATA_NODE cell = {};
     const int32_t result = convertIn(session, value, &cell, value.type == bytes_type);
+    if (cell.holdsObject()) *object = cell.instance;
     if (!result) ot_set_return_val(session, &cell);
     return result;
 }

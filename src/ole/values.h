@@ -42,8 +42,8 @@ KZ_API double KZOLE_DateTimeToDate(const SH_TIME* value);
 
 namespace ole {
 
-// Makes the value the result of the function that a script has called.
-int32_t giveResult(obThis* session, const VARIANT& value);
+// Makes the value the result of the function that a script has called. *object stays as it is for one that is no object.
+int32_t giveResult(obThis* session, const VARIANT& value, ob_obinst** object);
 
 // Of a cell that is no reference; null leads nowhere. With `asDeclared` the type is the one that any value of the cell's type gets,
 // where it fits.

@@ -225,7 +225,20 @@ TEST_F(Dials, DeclareTheirEvents) {
 }
 
 constexpr char note_source[] = R"(global type uo_note from OleDocumentControl
+   string Failed
 end type
+
+event Error (unsignedinteger errornumber, string errortext, string windowormenu, string object, string script, unsignedinteger line, ref ErrorAction action, ref any returnvalue)
+   Failed += string(errornumber) + ";"
+   action = ErrorSubstitute
+   returnvalue = 7
+end event
+
+public function string Parts ()
+   OleObject part
+   part = this.object.Part.Part
+   return string(part.Color) + string(part.NewObject("Sample.Note")) + string(part.ClearObject()) + string(part.None) + Failed
+end function
 
 public function string f ()
    blob stored
@@ -286,6 +299,7 @@ TEST_F(Dials, AndDocumentsAnswerScripts) {
             return text;
         };
         EXPECT_EQ(answerOf("f"), "Coloured Note,Note,,,65280,-1,0true,00,-1,-1");
+        EXPECT_EQ(answerOf("Parts"), "255-1-1736;");   // errors of what the document gives are events here, too
 
         // What a document can do with files is not for secured sessions, and neither is what a file has.
         session->secured = secured_plugin;

@@ -41,6 +41,11 @@ public:
         isDirty_ = true;
         if (view_) view_->OnViewChange(DVASPECT_CONTENT, -1);
     }
+    automation::Object part() {   // another one
+        platform::Counted<IDispatch> made;
+        *made.out() = new Note;
+        return automation::Object(made.get());
+    }
     void die() {   // its program ends
         if (const platform::Counted<IAdviseSink> sink = sink_) sink->OnClose();
     }
@@ -49,7 +54,8 @@ public:
     platform::Counted<IOleClientSite> site;
 
     static std::span<const automation::Member> members() {
-        static constexpr automation::Member all[] = {automation::property<&Note::color, &Note::setColor>("Color")};
+        static constexpr automation::Member all[] = {automation::property<&Note::color, &Note::setColor>("Color"),
+                                                     automation::property<&Note::part>("Part")};
         return all;
     }
 

@@ -69,7 +69,7 @@ KZROICONTROL::~KZROICONTROL() {
     leaveDocumentWindow(*this);
     objectSite->leave();
     if (dispatcher) {
-        dispatcher->control = nullptr;
+        dispatcher->setControl(nullptr);
         dispatcher->close();
         dispatcher->letGo();
     }
@@ -365,7 +365,7 @@ int32_t KZROICONTROL::createDispatcher() {
     } else {
         dispatcher = new KZROIDISPATCHER(session, nullptr);
     }
-    if (dispatcher) dispatcher->control = this;
+    if (dispatcher) dispatcher->setControl(this);
     return object ? updateDispatcher() : int32_t{done};
 }
 
