@@ -169,10 +169,7 @@ int32_t ole::variantIntoArray(obThis* session, const VARIANT& value, OB_DATA_NOD
     if (!values::holdsArray(*variable) || !boundsOf(value.array, &bounds)) return no_array;
     ob_narray* array = variable->array;
     uint32_t count = itemCount(value.array);
-    if (array->isBounded()) {
-        if (count > array->count) count = array->count;
-    } else {
-        ot_array_reset_values(session, array, 1);
-    }
+    if (array->isBounded() && count > array->count) count = array->count;
+    ot_array_reset_values(session, array, 1);
     return fill(session, value, array, count, array->type.handle, false);
 }

@@ -14,7 +14,7 @@ namespace ole {
 uint32_t itemCount(const SAFEARRAY* array);
 int32_t arrayToVariant(obThis* session, OB_DATA_NODE* cell, VARIANT* out, bool wrapObjects);   // *out is overwritten
 int32_t variantToArray(obThis* session, const VARIANT& value, OB_DATA_NODE* cell);             // a new array
-// Into the array of a variable, whose items keep their type. An unbounded one gets as many items.
+// Into the array of a variable, whose items keep their type. An unbounded one gets as many items; in others the rest is empty.
 int32_t variantIntoArray(obThis* session, const VARIANT& value, OB_DATA_NODE* variable);
 
 }   // namespace ole

@@ -125,6 +125,11 @@ TEST_F(Automation, ArgumentsByReferenceComeBack) {
     EXPECT_EQ(run("long n[3]\nstring s[]\ns[2] = \"b\"\nsample.Change(ref n[3], ref s[2])\nreturn String(n[3]) + s[2]"),
               "1b!");
     EXPECT_EQ(run("any a\nsample.Fill(ref a)\nreturn String(a)"), "3.5");
+    // Like an assignment: what the array doesn't get is empty.
+    for (const auto& [count, items] : {std::pair("2", "120"), {"0", "000"}})
+        EXPECT_EQ(run("long n[3]\nn = {7, 8, 9}\nsample.List(" + std::string(count) +
+                      ", ref n)\nreturn String(n[1]) + String(n[2]) + String(n[3])"),
+                  items);
 }
 
 TEST_F(Automation, NothingIsNullAndMayBeAssigned) {

@@ -76,6 +76,13 @@ public:
         text += "!";
     }
     void fill(Value& any) { any = Value(3.5); }
+    void list(int32_t count, Value& any) {   // the numbers from 1 on
+        const SAFEARRAYBOUND bound = {static_cast<uint32_t>(count), 0};
+        any = Value();
+        any.array = SafeArrayCreate(VT_I4, 1, &bound);
+        any.type = VT_ARRAY | VT_I4;
+        for (int32_t i = 0, item = 1; i < count; ++i, ++item) check(SafeArrayPutElement(any.array, &i, &item));
+    }
 
     double rate() const { return rate_; }
     void setRate(double rate) { rate_ = rate; }
@@ -139,6 +146,7 @@ public:
             method<&Sample::grid>("Grid"),
             method<&Sample::change>("Change"),
             method<&Sample::fill>("Fill"),
+            method<&Sample::list>("List"),
             property<&Sample::rate, &Sample::setRate>("Rate"),
             property<&Sample::title>("Title").asDefault(),
             property<&Sample::item, &Sample::setItem>("Item"),
