@@ -442,6 +442,7 @@ void RoutineCode::write(Position at, const For& loop) {
     block(loop.body);
     loops_.pop_back();
     code_.bind(next);
+    code_.line(at.line);
     leaveBeforeWrapping(at, *variable, *to, *step, isDown, end);
     const bool byOne = isLiteral(*step) && !loop.step;
     values_.change(*variable, byOne ? SM_INCR_INT : SM_ADDASSIGN_INT, byOne ? nullptr : step.get());

@@ -12,6 +12,7 @@
 #include "engine/loop/debug_stops.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/interpreter.h"
+#include "engine/opcodes/handlers.h"
 #include "foundation/process/trace.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_memory.h"
@@ -61,6 +62,8 @@ void debugging::traceInstruction(obThis* session, const uint16_t* instruction, u
                   operand[1], operand[2], operand[3], operand[4], line);
             break;
         }
+    } else if (interpreter::leadsOn(*session->pcode_cell, offset)) {
+        return;
     } else if (line != debuggerOf(session).traceLine) {
         TRACE(trace_lines, "Executing instruction at line %d\n", line);
         if (upper_layers::isTraced(session, trace_line)) _ob_trace_event(session, trace_line, trace_point, line);

@@ -65,7 +65,7 @@ Outcome runWatched(obThis* session, const ob_pcode_blk& code, EXPR_STACK_NODE* c
         const uint16_t* instruction = fetch(session, code);
         debugging::traceInstruction(session, instruction, offset);
         bool stopped = false;
-        if ((debugger.breakpoints || debugger.watchpoints) && code.lineCount)
+        if ((debugger.breakpoints || debugger.watchpoints) && code.lineCount && !interpreter::leadsOn(code, offset))
             stopped = !debugging::passes(session, *instruction);
         if (debugger.pendingPosition != -1) {
             programCounter(session) = static_cast<uint32_t>(debugger.pendingPosition);
@@ -287,6 +287,18 @@ int32_t rowAt(const ob_pcode_blk* code, uint32_t offset) {
 int32_t interpreter::lineAt(const ob_pcode_blk* code, uint32_t offset) {
     const int32_t row = rowAt(code, offset);
     return row < 0 ? 0 : code->lines[row].line;
+}
+
+bool interpreter::leadsOn(const ob_pcode_blk& code, uint32_t offset) {
+    switch (code.code[offset / sizeof *code.code]) {
+    case SM_JUMP:
+    case SM_GOSUB:
+    case SM_POP_TRY:
+    case SM_RETURN_SUB: break;
+    default: return false;
+    }
+    const int32_t row = rowAt(&code, offset);
+    return row >= 0 && code.lines[row].offset != offset;   // else it is a statement, such as `exit`
 }
 
 KZ_API int32_t rt_get_current_line(obThis* session) {

@@ -170,6 +170,9 @@ void cutStack(obThis* session, uint32_t depth);
 int32_t pushReference(obThis* session, OT_REFPAK* packet);
 int32_t pushNewReference(obThis* session, OT_REFPAK* packet);
 int32_t lineAt(const ob_pcode_blk* code, uint32_t offset);   // the source line; 0 without line numbers
+// Whether an instruction only leads on from the end of a block, such as the jump behind an `if`. It belongs to no line: what stands
+// before it may be a branch that hasn't run.
+bool leadsOn(const ob_pcode_blk& code, uint32_t offset);
 inline uint32_t stackDepth(const obThis* session) {
     return static_cast<uint32_t>(session->expr_top - session->expr_stack);
 }

@@ -37,8 +37,9 @@ void Translator::leave(int operation, uint32_t from, int32_t tag) {
 
 // Before the opcode there.
 void Translator::recordLine(uint32_t word) {
-    if (routine_.recording != frames::records_lines) return;
-    const int32_t line = interpreter::lineAt(routine_.routine->pcode, word * sizeof(uint16_t));
+    const uint32_t offset = word * sizeof(uint16_t);
+    if (routine_.recording != frames::records_lines || interpreter::leadsOn(*routine_.routine->pcode, offset)) return;
+    const int32_t line = interpreter::lineAt(routine_.routine->pcode, offset);
     bool isKnown = line == line_ && recorded_ >= barrier_;
     for (int32_t i = recorded_ + 1; isKnown && i < size(); ++i)
         isKnown = !mayRunScripts(out_[static_cast<size_t>(i)].go);
