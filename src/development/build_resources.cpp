@@ -34,8 +34,9 @@ namespace {
 constexpr ob_class_hndl data_store = system_classes::DataStore::class_code;
 
 bool isPictureField(const char* name) {
-    for (const char* known : {"picturename", "disabledpicturename", "icon", "iconname", "pointer", "dragicon",
-                              "picturenames", "smallpictures", "largepictures", "statepictures"})
+    for (const char* known :
+         {"picturename", "disabledpicturename", "icon", "iconname", "pointer", "dragicon", "picturenames",
+          "smallpictures", "largepictures", "statepictures", "tabpicture", "toolbarpicture", "toolbardownpicture"})
         if (std::strcmp(name, known) == 0) return true;
     return false;
 }
@@ -56,21 +57,44 @@ std::vector<std::string> textsOf(obThis* session, const OB_FIELD_INFO& field) {
     return texts;
 }
 
-int32_t collectOfClass(obThis* session, OB_GROUP* group, ob_class_hndl type, OB_REPORT* parent) {
+bool isBuiltIn(std::string_view picture) {
+    return picture.ends_with('!');
+}
+
+struct Named {
+    std::vector<std::string> pictures, presentations;
+};
+
+Named namedBy(obThis* session, OB_GROUP* group, ob_class_hndl type) {
     OB_GROUP* systemGroup = group;
     const ob_class_hndl system = ob_get_ancestor_system_class(session, &systemGroup, type);
     const bool isPresentation = system == kind_presentation || system == data_store;
-    int32_t isDone = 1;
-    std::vector<std::string> pictures, presentations;   // linking may load groups
+    Named named;
     for (const OB_FIELD_INFO& field : classes::listFields(session, group, type, true)) {
         if (!(field.attributes & field_is_system)) continue;
         const bool isObject = isPresentation && std::strcmp(field.name, "objectname") == 0;
         if (!isObject && !isPictureField(field.name)) continue;
-        std::vector<std::string>& names = isObject ? presentations : pictures;
+        std::vector<std::string>& names = isObject ? named.presentations : named.pictures;
         for (std::string& name : textsOf(session, field)) names.push_back(std::move(name));
     }
-    for (const std::string& name : pictures) isDone &= ob_add_resource_file(session, name.c_str(), group, 1);
-    for (const std::string& name : presentations)
+    return named;
+}
+
+std::vector<ob_class_hndl> classesOf(obThis* session, OB_GROUP* group) {
+    std::vector<ob_class_hndl> types;
+    ob_class_hndl type = no_class;
+    int32_t kind = 0;
+    for (const char* name = ob_get_first_type(session, group, &type, &kind); name;
+         name = ob_get_next_type(session, &type, &kind))
+        if (kind == slot_class && !ob_is_class_indirect(session, group, type)) types.push_back(type);
+    return types;
+}
+
+int32_t collectOfClass(obThis* session, OB_GROUP* group, ob_class_hndl type, OB_REPORT* parent) {
+    const Named named = namedBy(session, group, type);   // linking may load groups
+    int32_t isDone = 1;
+    for (const std::string& name : named.pictures) isDone &= ob_add_resource_file(session, name.c_str(), group, 1);
+    for (const std::string& name : named.presentations)
         isDone &= ob_link_presentation_object(session, name.c_str(), group, parent);
     return isDone;
 }
@@ -149,20 +173,24 @@ int32_t building::ob_collect_resources(obThis* session) {
 }
 
 int32_t building::ob_collect_object_resources(obThis* session, OB_GROUP* group, OB_REPORT* parent) {
-    std::vector<ob_class_hndl> types;
-    ob_class_hndl type = no_class;
-    int32_t kind = 0;
-    for (const char* name = ob_get_first_type(session, group, &type, &kind); name;
-         name = ob_get_next_type(session, &type, &kind))
-        if (kind == slot_class && !ob_is_class_indirect(session, group, type)) types.push_back(type);
     int32_t isDone = 1;
-    for (ob_class_hndl one : types) isDone &= collectOfClass(session, group, one, parent);
+    for (ob_class_hndl one : classesOf(session, group)) isDone &= collectOfClass(session, group, one, parent);
     return isDone;
 }
 
+KZ_API SH_LIST* ob_list_pictures(obThis* session, const char* library, const char* entry) {
+    return withinMemory(static_cast<SH_LIST*>(nullptr), [&] {
+        OB_GROUP* group = ob_load_group(session, library, entry, group_unlocked, 0);
+        SH_LIST* names = group ? shlist_new(session->heap, nullptr) : nullptr;
+        for (const ob_class_hndl type : group ? classesOf(session, group) : std::vector<ob_class_hndl>())
+            for (const std::string& name : namedBy(session, group, type).pictures)
+                if (!name.empty() && !isBuiltIn(name)) shlist_insert(names, ob_strdup(session, name.c_str(), nullptr));
+        return names;
+    });
+}
+
 int32_t building::ob_add_resource_file(obThis* session, const char* name, OB_GROUP* group, int32_t mustExist) {
-    const size_t length = std::strlen(name);
-    if (!length || (mustExist && name[length - 1] == '!')) return 1;   // a built-in picture
+    if (!*name || (mustExist && isBuiltIn(name))) return 1;
     OS_OPEN found = {};
     if (osOpenFile(name, &found, os_exist) != 1) {
         ob_link_error(session, link_no_resource, group, name);

@@ -36,9 +36,14 @@ printf 'column(name=id) picture(file="logo.bmp")' >demo/lib2/badge.srd
 printf 'column(name=id) picture(file="logo.png")' >demo/lib2/other.srd
 cp "$here/../window/parcel.bmp" demo/logo.bmp
 printf '\x89PNG\r\n' >demo/logo.png
+# So do those of windows and menus.
+cp demo/logo.bmp demo/photo.bmp
+cp demo/logo.bmp demo/tool.bmp
+printf 'global type Shown from Window\nend type\ntype photo from PictureBox within Shown\n string PictureName = "photo.bmp"\nend type\n' >demo/lib2/Shown.srw
+printf 'global type Tools from Menu\nend type\ntype first from Menu within Tools\n string ToolbarPicture = "tool.bmp"\nend type\n' >demo/lib2/Tools.srm
 "$kz" build demo -o built/demo >output 2>&1
 grep -q 'other.srd: The picture "logo.png" can.t be read' output || { cat output; exit 1; }
-"$kz" lib list built/lib2.kzd | grep -q logo.bmp
+for picture in logo photo tool; do "$kz" lib list built/lib2.kzd | grep -q $picture.bmp; done
 LC_ALL=C grep -aqP '\x01demo\.apl\x00\x02\x00demo\.kzd\x00lib2\.kzd\x00' built/demo.exe || { echo "the executable doesn't name its libraries"; exit 1; }
 built/demo.exe </dev/null >output 2>&1
 diff output - <<<$'begins with a thing\n42'

@@ -17,6 +17,7 @@
 
 #include "console.h"
 #include "development/build.h"
+#include "foundation/files/osfile.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/library/open.h"
 #include "project.h"
@@ -166,18 +167,21 @@ bool copyRunTime(const fs::path& folder) {
     return true;
 }
 
-// Those of presentations, also when only a script names these. What controls show comes with the executable.
-bool addPictures(const project::Library& library, const std::string& target) {
+// Those of all objects, also when only a script names these.
+bool addPictures(const project::Library& library, obThis* session, const std::string& target) {
     using NamesIn = SH_LIST*(STG_CONTEXT * context, STG_POOL * pool, const char* library, const char* object);
     auto* const namesIn = project::engineEntry<NamesIn>("rsInfoResourceNames");
     const std::string source = library.file;
     std::string names;
     for (const project::Source& each : library.sources) {
-        if (!project::isPresentation(each) || !namesIn) continue;
-        SH_LIST* const used = namesIn(memory(), nullptr, source.c_str(), each.object.c_str());
+        if (project::isPipeline(each)) continue;
+        SH_LIST* const used = !project::isPresentation(each)
+                                  ? ob_list_pictures(session, source.c_str(), (each.object + each.kind).c_str())
+                              : namesIn ? namesIn(memory(), nullptr, source.c_str(), each.object.c_str())
+                                        : nullptr;
         for (const std::string name : itemsOf<char>(used)) {
             if (name.ends_with(".rso") || name.ends_with(".fun")) continue;
-            if (fs::exists(name))
+            if (osFileExists(name.c_str()))
                 names += name + "\r\n";
             else   // a program may make it when it runs
                 failed("The picture " + inQuotes(name) + " of " + inQuotes(each.file) + " is missing.");
@@ -195,7 +199,7 @@ bool buildLibrary(const project::Library& source, obThis* session, const fs::pat
     KZ_BUILD_PARAMETERS build = {};
     build.source = file.c_str();
     build.target = made.c_str();
-    return ob_create_library(session, &build) && addPictures(source, made) && library.keep();
+    return ob_create_library(session, &build) && addPictures(source, session, made) && library.keep();
 }
 
 // The first library is the application's. What the application refers to lies in the executable; classes that it only finds
