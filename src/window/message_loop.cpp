@@ -38,15 +38,15 @@ bool isUsedThere(const MSG& message) {
     return SendMessageA(message.window, WM_GETDLGCODE, key, reinterpret_cast<intptr_t>(&message)) & DLGC_WANTALLKEYS;
 }
 
-// The keys of the active window's menu, and those with which people go from sheet to sheet.
+// The keys of the menu that the active window's bar shows, and those with which people go from sheet to sheet.
 bool isMenuKey(obThis* session, MSG& message) {
     if (message.message < WM_KEYDOWN || message.message > WM_SYSCHAR) return false;
     const FN_RUNTIME_DATA& data = *session->window_data;
-    const HWND sheet = activeSheetOf(data.activeWindow);   // whose menu its frame shows
-    const WindowState* state = windowStateOf(sheet ? sheet : data.activeWindow);
+    const HWND window = frameOrSelf(data.activeWindow), sheet = activeSheetOf(window);
+    const WindowState* state = windowStateOf(sheet ? sheet : window);
     const HACCEL keys = state && state->menu ? shortcutsOf(session, state->menu) : 0;
     if ((!keys && !data.sheetArea) || isUsedThere(message)) return false;
-    if (keys && TranslateAcceleratorA(data.activeWindow, keys, &message)) return true;
+    if (keys && TranslateAcceleratorA(window, keys, &message)) return true;
     return data.sheetArea && TranslateMDISysAccel(data.sheetArea, &message);
 }
 

@@ -45,8 +45,8 @@ HWND usualParent(obThis* session, WindowType type) {
     const FN_RUNTIME_DATA& data = *session->window_data;
     if (type != type_child && type != type_popup && type != type_response) return data.helperWindow;
     if (FN_ActObjHasHwnd(session, data.activeWindow)) {
-        const FN_CTLDATA* const frame = type == type_child ? nullptr : frameOf(data.activeWindow);
-        HWND behind = frame ? frame->window : data.activeWindow;   // a sheet may close before what it asks is answered
+        if (type == type_child) return data.activeWindow;
+        HWND behind = frameOrSelf(data.activeWindow);   // a sheet may close before what it asks is answered
         while (type == type_popup && isClosing(behind)) behind = GetWindow(behind, GW_OWNER);   // it would go along
         return behind;
     }

@@ -92,6 +92,7 @@ void FN_WndFocusFirst(obThis* session, HWND window);
 
 HWND FN_FindFrameWindow(HWND window);   // the window of the application around it
 FN_CTLDATA* frameOf(HWND window);       // for a frame and for its sheets; null for others
+HWND frameOrSelf(HWND window);          // a sheet's frame, which shows its menu; any other window itself
 HWND activeSheetOf(HWND frame);         // 0 for none, and for any other window
 int32_t FN_WndSendToDescendants(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 void FN_WndSendToUnownedChildren(HWND window, uint32_t message, uintptr_t word, intptr_t value);

@@ -69,6 +69,11 @@ FN_CTLDATA* frameOf(HWND window) {
     return state && state->kind == window_frame ? control : nullptr;
 }
 
+HWND frameOrSelf(HWND window) {
+    const FN_CTLDATA* const frame = frameOf(window);
+    return frame ? frame->window : window;
+}
+
 HWND activeSheetOf(HWND frame) {
     const HWND area = areaOf(frame);
     return area ? static_cast<HWND>(SendMessageA(area, WM_MDIGETACTIVE, 0, 0)) : 0;
