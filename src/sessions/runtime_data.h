@@ -15,19 +15,19 @@ inline constexpr ob_class_hndl application_class = 16488;
 inline constexpr uint32_t host_runs_executable = 2;   // of `flags`
 
 struct FN_RUNTIME_DATA {
-    int32_t showCommand;          // for the first window; -1 when the host gave none
-    int32_t loopNesting;          // message loops within each other
-    int32_t responseWindows;      // whose modal loops run
-    int32_t restart;              // 1: a script asked for a new start
-    int32_t isActive;             // 1 from the application object's creation to the session's end
-    int32_t suspended;            // not 0: no event is fired
-    int32_t isInProcess;          // 1: the host keeps the run time in its own process
-    int32_t isPlugin;             // 1: its window lies within one of the host
-    uint32_t startTick;           // of the application; secondary sessions have their top session's
-    uint32_t flags;               // given by the host
-    char* commandLine;            // the record's; null for none
-    STG_CONTEXT* context;         // the session was created with
-    HMODULE executable;           // of the application
+    int32_t showCommand;       // for the first window; -1 when the host gave none
+    int32_t loopNesting;       // message loops within each other
+    int32_t responseWindows;   // whose modal loops run
+    int32_t restart;           // 1: a script asked for a new start
+    int32_t isActive;          // 1 from the application object's creation to the session's end
+    int32_t suspended;         // not 0: no event is fired
+    int32_t isInProcess;       // 1: the host keeps the run time in its own process
+    int32_t isPlugin;          // 1: its window lies within one of the host
+    uint32_t startTick;        // of the application; secondary sessions have their top session's
+    uint32_t flags;            // given by the host
+    char* commandLine;         // the record's; null for none
+    STG_CONTEXT* context;      // the session was created with
+    HMODULE executable;        // of the application
     HMODULE hostInstance;
     HMODULE previousInstance;
     char** libraries;              // the deployed application's, with a null at the end; null in development
