@@ -74,10 +74,7 @@ private:
     Header readHeader(const uint8_t* bytes) override;
     void writeHeader(uint8_t* out, Frame frame, uint32_t length) override;
     void report(Fault fault, uint32_t error) override;
-    void traceCount(const char* change, uint32_t count) override {
-        if (SMI_TRACE_OPTIONS* trace = traceOf(trace_ref_count))
-            trace->Printf(trace_ref_count, "WSD04 %s: RefCount for connection object = %ld\r\n", change, long{count});
-    }
+    const char* countLine() const override { return "WSD04 %s: RefCount for connection object = %ld\r\n"; }
     void traceSent(Frame frame, bool hasSent) override {
         SMI_TRACE_OPTIONS* const trace = traceOf(trace_smi_calls);
         if (!trace) return;
@@ -162,10 +159,7 @@ private:
     uint32_t patience() const override {
         return 1000 * static_cast<uint32_t>(option(owner(), "MaxListeningThreads", 4, 1, 16));
     }
-    void traceCount(const char* change, uint32_t count) override {
-        if (SMI_TRACE_OPTIONS* trace = traceOf(trace_ref_count))
-            trace->Printf(trace_ref_count, "WSD11 %s: RefCount for listener object = %ld\r\n", change, long{count});
-    }
+    const char* countLine() const override { return "WSD11 %s: RefCount for listener object = %ld\r\n"; }
     void report(Refusal refusal, uint32_t error) override {
         if (refusal == Refusal::accepting)
             owner()->RaiseError(accept_failed, nameOf(error), 3109);

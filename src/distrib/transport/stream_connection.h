@@ -52,29 +52,33 @@ public:
     }
     uint32_t AddRef() override {
         const auto count = static_cast<uint32_t>(InterlockedIncrement(&count_));
-        traceCount("AddRef", count);
+        traceCount(traceOf(trace_ref_count), countLine(), "AddRef", count);
         return count;
     }
     uint32_t Release() override {
+        const platform::Counted<SMI_TRACE_OPTIONS> trace(traceOf(trace_ref_count));
+        const char* const line = countLine();   // others may end the object as soon as it is let go of
         const auto count = static_cast<uint32_t>(InterlockedDecrement(&count_));
-        if (count == 0) {
-            traceCount("Release", 0);
-            delete this;
-        }
+        traceCount(trace.get(), line, "Release", count);
+        if (count == 0) delete this;
         return count;
     }
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
 
 protected:
     explicit DriverObject(SMI_ENDPOINT* owner) : trace_(owner ? owner->GetTraceOptions() : nullptr) {}
-    virtual void traceCount(const char*, uint32_t) {}
-    SMI_TRACE_OPTIONS* traceOf(uint32_t category) const {   // null while it isn't traced
+    virtual const char* countLine() const { return nullptr; }   // that traces tell the references by; null for none
+    SMI_TRACE_OPTIONS* traceOf(uint32_t category) const {       // null while it isn't traced
         return trace_ && trace_->IsOn(category) ? trace_.get() : nullptr;
     }
 
     platform::Counted<SMI_TRACE_OPTIONS> trace_;
 
 private:
+    static void traceCount(SMI_TRACE_OPTIONS* trace, const char* line, const char* change, uint32_t count) {
+        if (trace && line) trace->Printf(trace_ref_count, line, change, long{count});
+    }
+
     int32_t count_ = 1;
 };
 

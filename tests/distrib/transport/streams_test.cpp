@@ -337,6 +337,25 @@ TEST_P(Tcp, BytesOfAMessage) {
     EXPECT_TRUE(soon([] { return connections_lost == 1; }));
 }
 
+TEST_P(Tcp, TracesTellEachReference) {
+    const std::string log = folder_.path() + "/counts.log";
+    ASSERT_EQ(listen(), S_OK);
+    SMI_CONNECTION* const client = make();
+    client->SetTraceOptionText(("RefCount=1,Log='" + log + "'").c_str());
+    ASSERT_EQ(client->Connect(), S_OK);
+    EXPECT_EQ(ask(client, "x"), "x");
+    client->Disconnect();
+    const auto count = [&](const char* change) {
+        std::ifstream file(log);
+        int found = 0;
+        for (std::string line; std::getline(file, line);) found += line.starts_with(std::string("WSD04 ") + change);
+        return found;
+    };
+    // It begins with one reference.
+    EXPECT_TRUE(soon([&] { return count("Release") > 1 && count("Release") == count("AddRef") + 1; }))
+        << count("Release") << " of " << count("AddRef") + 1;
+}
+
 TEST_P(Tcp, StrangeBytesEndOneConnectionAlone) {
     ASSERT_EQ(listen(), S_OK);
     SMI_CONNECTION* const other = connect();
