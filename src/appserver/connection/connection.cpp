@@ -66,7 +66,7 @@ public:
         return S_OK;
     }
     HRESULT CreateInstance(const char* name, const char* className, ob_obinst** out, int32_t) override;
-    HRESULT CreateInstanceFromProxy(ob_obinst*) override { return E_NOTIMPL; }
+    HRESULT CreateInstanceFromProxy(ob_obinst*) override { return fail(E_NOTIMPL); }
     HRESULT Lookup(const char* component, const char* className, ob_obinst** out, int32_t) override;
     HRESULT IsConnected(int32_t* out) override {
         *out = static_cast<bool>(connected_);

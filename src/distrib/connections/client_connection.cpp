@@ -96,7 +96,7 @@ public:
     HRESULT CreateInstanceFromProxy(ob_obinst* proxy) override;
     HRESULT Lookup(const char*, const char*, ob_obinst** out, int32_t) override {
         *out = nullptr;
-        return E_NOTIMPL;
+        return fail(E_NOTIMPL);
     }
     HRESULT Close() override {
         if (hasCalls()) return SetReleasePending();

@@ -33,6 +33,7 @@ public subroutine Visit ()
    server.UserId = "owner"
    print(String(server.ConnectToRemote()))
    print(String(server.CreateInstance(goods)))
+   print(String(server.ConnectToRemote()) + " " + String(server.Lookup(goods)) + " " + server.ErrorText)   // the newer one
    slip = create paper
    print(String(goods.Sell(number, slip)) + " " + String(number) + " " + slip.Text)
    shade sides[2]
