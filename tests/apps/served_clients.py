@@ -495,12 +495,13 @@ def administration(port):
       if list[i].UserId = "clerk" then print(String(server.RemoteServerStopUserConnection(list[i].ConnectionName)))
    end for
    print(String(server.RemoteServerStopUserConnection("Connection")) + " " + server.ErrorText)
-   print(String(server.RemoteServerStopListen()))
-'''), port).end('''0 
+   print(String(server.RemoteServerStopListen()))   // then it lets go of a server that is about to end
+''', 'link'), port).end('''0 
 2
 owner 2
 clerk 2
 0
+event 50
 50 Distributed Service Error: E21 The connection 'Connection' could not be found.
 0
 ''')

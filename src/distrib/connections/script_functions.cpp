@@ -214,8 +214,8 @@ SYSTEM_FUNCTION(DKZCreateConnectObject) {
 SYSTEM_FUNCTION(DKZDestroyConnectObject) {
     if (isBuilding(session)) return 1;
     const Native native = current(session);
+    script_objects::setNative(session, calledObject(session), {});   // its event Error hears of no failure any more
     if (native.connection) native.connection->Close();
-    script_objects::setNative(session, calledObject(session), {});
     return 1;
 }
 SYSTEM_FUNCTION(DKZConnectToRemote) {
