@@ -242,7 +242,9 @@ TEST_F(Client, GoesOnWithAnotherServerWhenOneDies) {
     begin({{"f",
             "string t\n   line other\n   cart last\n"
             "   try\n      c.Die()\n   catch (CORBACommFailure e)\n      t = \"lost\"\n   end try\n"
-            "   try\n      c.Add(1, 1)\n   catch (CORBASystemError s)\n      t += \" gone\"\n   end try\n" +
+            "   try\n      c.Add(1, 1)\n   catch (CORBASystemError s)\n      t += \" gone\"\n   end try\n"
+            "   server.Location = \"127.0.0.1:1\"\n   t += String(server.ConnectToRemote()) + "
+            "String(server.CreateInstance(c)) + String(server.DisconnectRemote()) + \" \"\n" +
                 goOn(second) +
                 // None of its own calls has failed when the next one dies.
                 "   other = create line\n   other.DriverName = \"corvane\"\n   other.Location = server.Location\n"
@@ -251,7 +253,7 @@ TEST_F(Client, GoesOnWithAnotherServerWhenOneDies) {
                 "   try\n      last.Die()\n   catch (CORBACommFailure d)\n      t += \" lost\"\n   end try\n" +
                 goOn(third) + "   return t"}});
     if (HasFatalFailure()) return;
-    EXPECT_EQ(call("f"), "lost gone002 lost002");
+    EXPECT_EQ(call("f"), "lost gone575757 002 lost002");
 }
 
 TEST_F(Client, LeavesNothingAtTheServer) {

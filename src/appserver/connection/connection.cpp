@@ -58,12 +58,10 @@ public:
 
     HRESULT Connect() override;
     HRESULT Disconnect() override {
-        if (!clientSession_) return fail(smi_not_connected, at_disconnect);
-        SetError(S_OK);
         const platform::Counted<IUnknown> kept(this);
-        clientSession_ = nullptr;
-        connected_ = {};
-        return S_OK;
+        if (!clientSession_) return fail(smi_not_connected, at_disconnect);
+        leave();
+        return SetError(S_OK);
     }
     HRESULT CreateInstance(const char* name, const char* className, ob_obinst** out, int32_t) override;
     HRESULT CreateInstanceFromProxy(ob_obinst*) override { return fail(E_NOTIMPL); }
@@ -91,6 +89,10 @@ public:
                             ob_obinst* exception) override;
 
 private:
+    void leave() {   // objects of the server may keep its session
+        clientSession_ = nullptr;
+        connected_ = {};
+    }
     template <class... Arguments>
     HRESULT fail(HRESULT code, Arguments... arguments) {
         SetError(code, arguments..., 0);   // the last one is for texts that end with a number
@@ -139,7 +141,9 @@ private:
 // ---- connecting
 
 HRESULT Connection::Connect() {
+    const platform::Counted<IUnknown> kept(this);
     if (connected_ && connected_->isThere()) return SetError(S_OK);
+    leave();
     const char* driver = setting(property_driver);
     if (!driver || lstrcmpiA(driver, "Corvane") != 0) return missing("DriverName");
     const char* user = setting(property_user);
