@@ -339,6 +339,7 @@ TEST_F(Expressions, SortFilterAndFindRows) {
             {sorted("Left(region, 1) desc, -id"), "4231"},
             {sorted("If(id = 3, 0, id)"), "3124"},
             {sorted("total asc"), "4123"},
+            {sorted(""), "1324"},   // its groups are whole
             {"store.SetSort(\"region, \")", "-1"},
             {"store.SetFilter(\"total\")", "-1"},   // no condition
             {"store.Find(\"total > 15\", 1, 4)", "2"},

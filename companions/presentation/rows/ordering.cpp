@@ -222,6 +222,19 @@ std::string checkCondition(Presentation& presentation, const std::string& text) 
     return mistake;
 }
 
+namespace {
+
+std::vector<SortKey> keysOfGroups(const Presentation& presentation) {
+    std::vector<SortKey> keys;
+    std::string mistake;
+    for (const Group& group : presentation.description.groups)
+        std::ranges::move(compileSort(group.by, presentation.description, rightsOf(presentation), mistake),
+                          std::back_inserter(keys));
+    return keys;
+}
+
+}   // namespace
+
 bool isSortedByHand(const Presentation& presentation) {
     const std::string& sort = presentation.description.sort;
     return !sort.empty() && presentation.view.sortedByHeading == sort;
@@ -231,7 +244,9 @@ std::string sortRows(Presentation& presentation) {
     std::string mistake;
     std::vector<SortKey> keys =
         compileSort(presentation.description.sort, presentation.description, rightsOf(presentation), mistake);
-    if (keys.empty()) return mistake;
+    if (!mistake.empty()) return mistake;
+    if (keys.empty()) keys = keysOfGroups(presentation);   // which are whole then
+    if (keys.empty()) return "";
     if (isSortedByHand(presentation)) addSeen(presentation, keys);
     const SteadyRows rows(presentation);
     GatheredGroups gathered(presentation, false);
@@ -298,15 +313,6 @@ int64_t findRow(Presentation& presentation, const std::string& condition, uint32
 namespace {
 
 using Starts = std::vector<std::vector<uint32_t>>;
-
-std::vector<SortKey> keysOfGroups(const Presentation& presentation) {
-    std::vector<SortKey> keys;
-    std::string mistake;
-    for (const Group& group : presentation.description.groups)
-        std::ranges::move(compileSort(group.by, presentation.description, rightsOf(presentation), mistake),
-                          std::back_inserter(keys));
-    return keys;
-}
 
 std::string findGroups(const Presentation& presentation, const SteadyRows& rows, Starts& starts,
                        std::vector<uint32_t>& columns) {
