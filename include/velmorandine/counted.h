@@ -89,7 +89,7 @@ public:
     void withoutReferences() {
         static_assert(std::is_final_v<Self> || std::has_virtual_destructor_v<Self>);
         // Whoever is called during the end may take and return references; they must not end it again.
-        count_ = ending;
+        __atomic_store_n(&count_, ending, __ATOMIC_RELEASE);
         delete static_cast<Self*>(this);
     }
 
@@ -100,6 +100,14 @@ protected:
     uint32_t dropReference() {
         return static_cast<uint32_t>(__atomic_sub_fetch(&count_, 1, __ATOMIC_SEQ_CST));
     }   // returns how many are left
+    // For a list that has no reference of its own: false for an object that is ending, and will leave the list.
+    bool addReferenceWhileAlive() {
+        int32_t now = __atomic_load_n(&count_, __ATOMIC_ACQUIRE);
+        while (now > 0 && now < ending)
+            if (__atomic_compare_exchange_n(&count_, &now, now + 1, true, __ATOMIC_SEQ_CST, __ATOMIC_ACQUIRE))
+                return true;
+        return false;
+    }
     bool isReferred() const { return __atomic_load_n(&count_, __ATOMIC_ACQUIRE) != 0; }
 
 private:

@@ -61,6 +61,7 @@ public:
         if (instance_ && session) ob_clear_instance_ref(session, &instance_);
     }
 
+    using CountedObject::addReferenceWhileAlive;
     uint32_t getId() override { return id_; }
     void setId(uint32_t id) override;
     ob_obinst* getInstance() override { return instance_; }
@@ -101,6 +102,7 @@ class Link final : public platform::CountedObject<Link, ob_session_link> {
 public:
     Link(ob_session_object* owner, ob_session_object* other) : owner_(owner), other_(other) {}
 
+    using CountedObject::addReferenceWhileAlive;
     HRESULT QueryInterface(const GUID& id, void** out) override { return other_->QueryInterface(id, out); }
     void withoutReferences() {
         unlink();
@@ -248,7 +250,7 @@ public:
             {
                 Locked locked(lock_);
                 next = std::min(next, links_.size());
-                if (next > 0) link = platform::Counted(links_[--next]);
+                if (next > 0 && links_[--next]->addReferenceWhileAlive()) *link.out() = links_[next];
             }
             if (link) link->destroyRemotes();
         }
@@ -266,7 +268,7 @@ public:
     HRESULT findInstanceHandle(uint32_t id, ob_instance_handle** out) override {
         Locked locked(lock_);
         const auto known = handles_.find(id);
-        *out = known == handles_.end() ? nullptr : platform::Counted(known->second).detach();
+        *out = known != handles_.end() && known->second->addReferenceWhileAlive() ? known->second : nullptr;
         return *out ? S_OK : ob_no_such_handle;
     }
     HRESULT getInstanceHandle(ob_obinst* instance, ob_instance_handle** out) override {
@@ -274,14 +276,13 @@ public:
         Locked locked(lock_);
         return withinMemory([&] {
             InstanceHandle*& known = handleOf_[instance];
-            if (!known ||
-                known->getInstance() != instance) {   // one that has ended may have left its address to another
+            // One that has ended may have left its address to another.
+            if (!known || known->getInstance() != instance || !known->addReferenceWhileAlive()) {
                 const uint32_t id = sh_get_next_sequence_number();
-                ob_instance_handle*& place = handles_[id];
-                *out = place = known = new InstanceHandle(this, instance, id);
-            } else {
-                *out = platform::Counted<ob_instance_handle>(known).detach();
+                InstanceHandle*& place = handles_[id];
+                place = known = new InstanceHandle(this, instance, id);
             }
+            *out = known;
             return S_OK;
         });
     }
@@ -292,7 +293,7 @@ public:
         if (known != handleOf_.end() && known->second == handle) handleOf_.erase(known);
         return S_OK;
     }
-    void changeId(ob_instance_handle* handle, uint32_t id) {
+    void changeId(InstanceHandle* handle, uint32_t id) {
         Locked locked(lock_);
         withinMemory([&] {
             handles_.emplace(id, handle);
@@ -313,8 +314,8 @@ public:
         if (other->QueryInterface(IID_ob_session_object, &known) < 0) return S_OK;
         {
             Locked locked(lock_);
-            for (ob_session_link* link : links_)
-                if (link->getOther() == other) *out = platform::Counted(link).detach();
+            for (Link* link : links_)
+                if (!*out && link->getOther() == other && link->addReferenceWhileAlive()) *out = link;
             if (*out)
                 known = nullptr;
             else
@@ -330,7 +331,7 @@ public:
     }
     HRESULT removeLink(ob_session_link* link) override {
         Locked locked(lock_);
-        removeFrom(links_, link);
+        removeFrom(links_, static_cast<Link*>(link));
         return S_OK;
     }
     HRESULT addPeer(ob_session_object* other) override {
@@ -384,10 +385,10 @@ private:
     bool ownsSession_ = false, isActivated_ = false, isClosed_ = false;
     int32_t posting_ = 0;   // other threads that are adding a request
     int32_t ending_ = alive;
-    STG_CONTEXT* heap_ = nullptr;                                 // of a session of its own
-    std::unordered_map<uint32_t, ob_instance_handle*> handles_;   // by id
+    STG_CONTEXT* heap_ = nullptr;                             // of a session of its own
+    std::unordered_map<uint32_t, InstanceHandle*> handles_;   // by id
     std::unordered_map<const ob_obinst*, InstanceHandle*> handleOf_;
-    std::vector<ob_session_link*> links_;
+    std::vector<Link*> links_;
     std::vector<ob_session_object*> peers_;
     ob_remote_call_factory* factory_ = nullptr;   // counted
     CRITICAL_SECTION lock_;

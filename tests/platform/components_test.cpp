@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "platform/components/type_library_text.h"
+#include "platform/counted.h"
 #include "platform/testing.h"
 #include "velmorandine/automation_objects.h"
 
@@ -200,4 +201,20 @@ TEST(Components, TypeLibrariesAreTexts) {
         std::ofstream(path) << damaged;
         EXPECT_EQ(LoadTypeLib(Value(path).text, opened.out()), TYPE_E_CANTLOADLIBRARY);
     }
+}
+
+// Somebody looks for an object in a list that has no reference of its own, while the last one goes.
+TEST(Components, AnObjectThatIsEndingIsNotFoundAgain) {
+    struct Listed final : platform::CountedObject<Listed, IUnknown> {
+        explicit Listed(bool& wasFound) : wasFound(wasFound) {}
+        ~Listed() { wasFound = addReferenceWhileAlive(); }
+        using CountedObject::addReferenceWhileAlive;
+        bool& wasFound;
+    };
+    bool wasFound = true;
+    auto* const object = new Listed(wasFound);
+    EXPECT_TRUE(object->addReferenceWhileAlive());
+    EXPECT_EQ(object->Release(), 1u);
+    object->Release();
+    EXPECT_FALSE(wasFound);
 }

@@ -309,6 +309,8 @@ void Service::call(obThis* session, SMIMSG* request, uint8_t kind, uint8_t versi
                    ob_instance_handle* target) {
     const platform::Counted<ob_session_object> own = this->session();
     if (!own || !remote_) return;
+    if (!connection_->HoldsObject(target))
+        return fail(smi_no_object);   // it was given to others, or has gone meanwhile
     const platform::Counted<DkzCallObject> call = adopt(makeServerCall(remote_, own.get(), connection_.get(), request));
     if (!call || call->ReadRequest(kind, version, reader, target) < 0) return;
     const platform::Counted<ob_request> work = adopt(makeCallRequest(call.get(), kind));

@@ -219,12 +219,10 @@ void Service::postToSession(SMIMSG* message, uint8_t kind, uint8_t version, Data
     if (kind >= delete_instance) {
         uint32_t id = 0;
         if (readFailure(*this, reader->GetULong(&id)) < 0) return;
-        // Also an object of the session, but one that this connection was never given.
-        if (target->findInstanceHandle(id, object.out()) < 0 || !connection_->HoldsObject(object.get()))
-            return refuse(smi_no_object);
+        if (target->findInstanceHandle(id, object.out()) < 0) return refuse(smi_no_object);
     }
     const platform::Counted<ob_request> request(makeSessionRequest(this, message, kind, version, reader, object.get()));
-    object = {};   // it goes with its session, which may end as soon as it has the request
+    object = {};   // the last reference goes on the session's thread, which may end as soon as it has the request
     if (!request) return refuse(smi_no_memory, nameOf(kind), 0);
     request->setChainIdText(clientId.c_str());
     if (target->postRequest(request.get()) < 0) refuse(smi_shutting_down, serverNameOf(connection_.get()));
