@@ -210,9 +210,11 @@ TEST_F(MenusOfWindows, LeaveAPressBesideThemForWhatItWasMeantFor) {
             CreateWindowExA(0, "edit", "", WS_CHILD | WS_VISIBLE, 0, 150, 90, 20, window_, 1, 0, nullptr),
             CreateWindowExA(0, "edit", "", WS_CHILD | WS_VISIBLE, 0, 180, 90, 20, window_, 2, 0, nullptr)};
         SetFocus(fields[0]);
-        open();
+        const bool isPopup = !open;
+        if (!isPopup) open();
         click(inFile(190));
         typeText("x");
+        if (isPopup) TrackPopupMenu(file_, 0, 900, 750, window_, nullptr);
         serveMessages();
         EXPECT_EQ(GetCapture(), 0u);
         std::string typed;
@@ -224,14 +226,16 @@ TEST_F(MenusOfWindows, LeaveAPressBesideThemForWhatItWasMeantFor) {
     };
     EXPECT_EQ(typeAfter([&] { click(header(20)); }), "01");
     EXPECT_EQ(typeAfter([] { typeKey(VK_F10); }), "01");
+    EXPECT_EQ(typeAfter(nullptr), "01");
 }
 
 TEST_F(MenusOfWindows, OpenAnywhereAndReturnWhatWasChosen) {
     const auto track = [&](uint32_t flags) { return TrackPopupMenu(file_, flags, 900, 750, window_, nullptr); };
     typeText("o");
     EXPECT_EQ(track(TPM_RETURNCMD), 101);
-    click(header(20));   // beside it
+    click(inFile(190));   // beside it
     EXPECT_EQ(track(TPM_RETURNCMD), 0);
+    serveMessages();
     typeText("o");
     EXPECT_EQ(toldWhile([&] { track(TPM_NONOTIFY); }), "");
     MSG message;

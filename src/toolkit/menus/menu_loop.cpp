@@ -74,7 +74,7 @@ uint32_t MenuLoop::run(HMENU menu, bool isBar, Begin begin) {
         begin();
         MSG message;
         while (!isOver()) {
-            if (isBar && !awaitMessage()) continue;
+            if (!awaitMessage()) continue;
             if (!GetMessageA(&message, 0, 0, 0)) {
                 PostQuitMessage(static_cast<int32_t>(message.word));
                 break;
@@ -109,7 +109,7 @@ bool MenuLoop::isOver() const {
     return done_ || levels_.empty() || !IsWindow(window_) || GetCapture() != window_ || GetActiveWindow() != active_;
 }
 
-// A press beside the menus of a bar ends them and stays where it is, for what the person has pressed on: what is typed next would go on in
+// A press beside the menus ends them and stays where it is, for what the person has pressed on: what is typed next would go on in
 // the field before. False when there is nothing to take.
 bool MenuLoop::awaitMessage() {
     MSG next;
