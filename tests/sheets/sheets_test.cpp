@@ -336,6 +336,24 @@ TEST_F(Sheets, MaximisedOneFillsTheClientAndSharesTheFramesMenuAndTitle) {
     DestroyMenu(other);
 }
 
+TEST_F(Sheets, AMaximisedOneThatTookItsMenuAlongLeavesNoButtonsInTheFrames) {
+    const HMENU own = CreateMenu();
+    AppendMenuA(own, MF_STRING, 60, "&Edit");
+    seen = [&](HWND sheet, uint32_t message, uintptr_t, intptr_t now) {
+        if (message == WM_MDIACTIVATE) SendMessageA(client, WM_MDISETMENU, now == sheet ? own : menu_, windowMenu_);
+    };
+    const auto look = [&] {
+        serveMessages();
+        return shotOf(frame_).pixels;
+    };
+    const std::vector<uint32_t> before = look();
+    const HWND sheet = open("A", WS_MAXIMIZE);
+    EXPECT_FALSE(look() == before);
+    DestroyWindow(sheet);
+    EXPECT_TRUE(look() == before);
+    DestroyMenu(own);
+}
+
 TEST_F(Sheets, ADoubleClickOnTheTitleMaximises) {
     const HWND sheet = open("A", 0, {30, 40, 330, 240});
     RECT place;

@@ -47,6 +47,7 @@ void removeEntry(HWND client) {
         RemoveMenu(menu, static_cast<uint32_t>(position), MF_BYPOSITION);
     if (const HBITMAP picture = wordOf(client, entry_picture_word)) DeleteObject(picture);
     for (const Word word : {entry_menu_word, entry_word, entry_picture_word}) setWord(client, word, 0);
+    showButtonsOf(GetParent(client), 0);
 }
 
 void addEntry(HWND client, HMENU menu, HWND sheet) {
@@ -57,6 +58,7 @@ void addEntry(HWND client, HMENU menu, HWND sheet) {
     setWord(client, entry_menu_word, static_cast<int32_t>(menu));
     setWord(client, entry_word, static_cast<int32_t>(entry));
     setWord(client, entry_picture_word, static_cast<int32_t>(picture));
+    showButtonsOf(GetParent(client), sheet);
 }
 
 HWND maximisedSheet(HWND client) {
@@ -104,7 +106,6 @@ void platform::sheets::showInFrame(HWND client) {
     if (wordOf(client, entry_menu_word) == entryMenu && wordOf(client, entry_word) == entry) return;
     removeEntry(client);
     if (entryMenu) addEntry(client, entryMenu, sheet);
-    showButtonsOf(frame, entryMenu ? sheet : 0);
     if (menu) DrawMenuBar(frame);
 }
 
