@@ -336,6 +336,15 @@ TEST_F(Sheets, MaximisedOneFillsTheClientAndSharesTheFramesMenuAndTitle) {
     DestroyMenu(other);
 }
 
+TEST_F(Sheets, AFrameThatIsStillBeingOpenedNamesItsMaximisedOne) {
+    ShowWindow(frame_, SW_HIDE);
+    const HWND sheet = open("A");
+    ShowWindow(sheet, SW_SHOWMAXIMIZED);
+    ShowWindow(frame_, SW_SHOW);
+    EXPECT_EQ(textOf(frame_), "Orders - [A]");
+    EXPECT_EQ(GetSubMenu(menu_, 0), GetSystemMenu(sheet, 0));
+}
+
 TEST_F(Sheets, AMaximisedOneThatTookItsMenuAlongLeavesNoButtonsInTheFrames) {
     const HMENU own = CreateMenu();
     AppendMenuA(own, MF_STRING, 60, "&Edit");

@@ -61,9 +61,10 @@ void addEntry(HWND client, HMENU menu, HWND sheet) {
     showButtonsOf(GetParent(client), sheet);
 }
 
-HWND maximisedSheet(HWND client) {
+HWND maximisedSheet(HWND client) {   // also before anybody sees the frame
+    constexpr uint32_t wanted = WS_VISIBLE | WS_MAXIMIZE;
     const HWND sheet = wordOf(client, active_word);
-    return sheet && IsWindowVisible(sheet) && IsZoomed(sheet) ? sheet : 0;
+    return sheet && (styleOf(sheet) & wanted) == wanted ? sheet : 0;
 }
 
 void writeTitle(HWND frame, const std::string& title) {
