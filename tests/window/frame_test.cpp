@@ -1,6 +1,8 @@
 // A frame with three sheets, used by keys: each has a menu of its own, and each is asked before the frame closes.
 
 #include "fixture.h"
+#include "platform/clock.h"
+#include "platform/testing.h"
 #include "toolkit/input.h"
 #include "toolkit/presenter.h"
 #include "toolkit/sheets.h"
@@ -365,6 +367,99 @@ TEST(FrameTest, AWindowThatWasMinimisedOrHiddenHasTheKeysInItsFieldAgain) {
             [] {},
             isIn("two1"),   // where the person is
             [&] { SendMessageA(application.window("desk"), WM_CLOSE, 0, 0); },
+        });
+    }
+}
+
+// The second sheet brings a row of buttons along and a longer menu, which push all sheets down: clicks hit what lay above.
+TEST(FrameTest, WhatIsPressedInAnotherSheetStaysUnderTheMouseForADoubleClick) {
+    const std::string beside = R"(
+type side from Label within desk
+end type
+event Resize ()
+   sheet_area.Move(0, WorkSpaceY())
+   sheet_area.Resize(2000, WorkSpaceHeight())
+end event
+)";
+    for (const std::string& arranges : {std::string(), beside}) {
+        SCOPED_TRACE(arranges);
+        Application application(
+            {{"test.sra",
+              "global type test from Application\nend type\nglobal variables\n string story\nend variables\n"
+              "event Open ()\n Open(desk)\n OpenSheet(two, desk)\n OpenSheet(one, desk)\n"
+              " desk.ArrangeSheets(ArrangeTileVertically)\nend event\n"},
+             {"desk_menu.srm", with_toolbar},
+             {"two_menu.srm",
+              "global type two_menu from desk_menu\nend type\ntype more from Menu within two_menu\n string Text = \"" +
+                  std::string(120, 'M') + "\"\nend type\n"},
+             {"one.srw", "global type one from Window\nend type\n"},
+             {"two.srw", R"(
+global type two from Window
+   string MenuName = "two_menu"
+end type
+type add from PushButton within two
+   integer Height = 60
+end type
+event add.Clicked ()
+   story += "added "
+end event
+)"},
+             {"desk.srw", R"(
+global type desk from Window
+   WindowType WindowType = WindowFrame
+   string MenuName = "desk_menu"
+   integer Width = 3000
+   integer Height = 1500
+end type
+forward prototypes
+   function string Story ()
+   function string Return ()
+   function string Layer ()
+end prototypes
+public function string Story ()
+   return story
+end function
+public function string Return ()
+   one.SetFocus()
+   return ""
+end function
+public function string Layer ()
+   ArrangeSheets(ArrangeLayer)
+   return ""
+end function
+)" + arranges}});
+        const auto place = [&](const char* name) { return platform::windowPlace(application.window(name)); };
+        const auto pass = [](uint32_t milliseconds) {
+            testing_platform::advanceClock(milliseconds);
+            serveMessages();
+        };
+        application.run({
+            [] {},
+            [&] {
+                testing_platform::setTicks(GetTickCount());
+                const RECT before = place("add"), below = before.movedBy(0, 26 + GetSystemMetrics(SM_CYMENU));
+                const auto clickThere = [&] {
+                    click({before.left + 5, before.top + 2});
+                    serveMessages();
+                };
+                clickThere();
+                pass(400);
+                EXPECT_EQ(place("add"), before);
+                clickThere();
+                EXPECT_EQ(application.call("desk", "Story"), "added added ");
+                pass(600);
+                EXPECT_EQ(place("add"), below);
+
+                application.call("desk", "Return");   // by a script at once
+                EXPECT_EQ(place("add"), before);
+                clickThere();
+                EXPECT_EQ(place("add"), before);
+                application.call("desk", "Layer");   // which needs the room that is left
+                EXPECT_EQ(place("add").top, below.top);
+                EXPECT_EQ(place("two").height(), platform::clientArea(GetParent(application.window("two"))).height());
+                testing_platform::releaseClock();
+                SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+            },
         });
     }
 }

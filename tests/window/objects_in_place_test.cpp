@@ -193,25 +193,28 @@ TEST_F(ObjectsInPlace, TheClickByWhichADocumentIsLeftMeetsItsButton) {
         " integer Height = 60\nend type\nevent save.Clicked ()\n story += \"saved\"\nend event\n";
     Application application({{"test.sra", application_source}, {"main.srw", plain + save}});
     const auto main = [&] { return application.window("main"); };
-    POINT place{};
+    const auto button = [&] { return middleOf(application.window("save")); };
+    POINT before{}, place{};
     int32_t looks = 0;
     std::string story;
     application.run({
         [&] {
             EXPECT_EQ(application.call("main", "Insert"), "0");
+            before = button();
             clickTwice(application.window("pad"));
         },
         [&] {
             EXPECT_EQ(barOf(main()), "&Pad");
-            place = middleOf(application.window("save"));
+            place = button();
+            if (place.y == before.y && ++looks < 1000) return application.again();
             click(place);
         },
         [&] {
             story += application.call("main", "Story");
-            if (GetMenu(main()) && ++looks < 1000) return application.again();
+            if (button().y == place.y && ++looks < 1000) return application.again();
             EXPECT_EQ(story, "saved");
             EXPECT_FALSE(GetMenu(main()));
-            EXPECT_LT(middleOf(application.window("save")).y, place.y);
+            EXPECT_EQ(button().y, before.y);
             SendMessageA(main(), WM_CLOSE, 0, 0);
         },
     });

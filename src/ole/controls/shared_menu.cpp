@@ -9,7 +9,6 @@
 #include "ole/controls/site_calls.h"
 #include "platform/text.h"
 #include "toolkit/menu.h"
-#include "toolkit/messages/after_click.h"
 #include "toolkit/sheets.h"
 #include "toolkit/window.h"
 
@@ -26,31 +25,6 @@ HWND sheetAreaOf(HWND frame) {
         if (strcasecmp(name, "mdiclient") == 0) return child;
     }
     return 0;
-}
-
-constexpr char empty_bar[] = "EmptyMenuBar";   // a property of the frame
-
-HMENU menuOf(HWND frame) {
-    const HMENU menu = GetMenu(frame);
-    return menu == GetPropA(frame, empty_bar) ? 0 : menu;
-}
-
-// A frame without a menu of its own keeps an empty bar until the click is over by which the person has left the object.
-void takeMenuAway(HWND frame) {
-    if (!platform::isClicking()) {
-        SetMenu(frame, 0);
-        return;
-    }
-    const HMENU bar = CreateMenu();
-    InsertMenuA(bar, 0, MF_BYPOSITION | MF_GRAYED, 0, " ");
-    SetMenu(frame, bar);
-    SetPropA(frame, empty_bar, bar);
-    platform::afterClick([frame, bar] {
-        if (!IsWindow(frame)) return;   // which has taken its bar along
-        if (GetMenu(frame) == bar) SetMenu(frame, 0);
-        if (GetPropA(frame, empty_bar) == bar) RemovePropA(frame, empty_bar);
-        DestroyMenu(bar);
-    });
 }
 
 }   // namespace
@@ -99,14 +73,11 @@ HRESULT KZROICONTROL::setMenu(HMENU shared, HOLEMENU descriptor, HWND window) {
         isChanged = inPlace.sharedMenu && GetMenu(frame) == inPlace.sharedMenu && (!menu || IsMenu(menu));
         inPlace.sharedMenu = 0;
     } else if (shared) {
-        if (!inPlace.showsSharedMenu) inPlace.frameMenu = menuOf(frame);
+        if (!inPlace.showsSharedMenu) inPlace.frameMenu = GetMenu(frame);
         inPlace.sharedMenu = shared;
     }
     if (isChanged && area) SendMessageA(area, WM_MDISETMENU, menu, inPlace.windowMenu);
-    if (isChanged && !menu)
-        takeMenuAway(frame);
-    else if (isChanged && !area)
-        SetMenu(frame, menu);
+    if (isChanged && !(menu && area)) SetMenu(frame, menu);
     inPlace.showsSharedMenu = isShown;
     DrawMenuBar(frame);
     return OleSetMenuDescriptor(descriptor, frame, window);

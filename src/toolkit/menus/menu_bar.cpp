@@ -5,6 +5,7 @@
 #include "platform/within_memory.h"
 #include "toolkit/menus/menu_loop.h"
 #include "toolkit/message.h"
+#include "toolkit/messages/after_click.h"
 #include "toolkit/sheets/menu_buttons.h"
 #include "toolkit/windows/frame.h"
 #include "toolkit/windows/placing.h"
@@ -20,6 +21,23 @@ bool isChild(HWND window) {
 
 void computeFrame(HWND window) {   // anew, and paint it
     SetWindowPos(window, 0, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
+}
+
+const char* keptHeight() {   // a property, greater by one, since a window may have had no bar
+    static const char* const name = platform::quickName("The menu bar keeps its height");
+    return name;
+}
+
+// Another menu may need more rows, or none. What somebody presses below it stays where it is until the click is over.
+void keepHeight(HWND window) {
+    if (!platform::isClicking() || !IsWindowVisible(window)) return;
+    const int32_t height = windows::frameOf(window).menu.height();
+    withinMemory(0, [&] {
+        platform::afterClick([window] {
+            if (RemovePropA(window, keptHeight())) computeFrame(window);
+        });
+        return SetPropA(window, keptHeight(), static_cast<uint32_t>(height + 1));
+    });
 }
 
 HMENU makeSystemMenu(HWND window) {
@@ -76,6 +94,7 @@ bool mayClose(HWND window) {
 }   // namespace platform::menus
 
 int32_t platform::menuBarHeight(HWND window, int32_t width) {
+    if (const uint32_t kept = GetPropA(window, keptHeight())) return static_cast<int32_t>(kept - 1);
     const HMENU menu = GetMenu(window);
     if (!menu) return 0;
     return withinMemory(0, [&] { return layOutBar(itemsOf(menu), width).size.cy; });
@@ -84,8 +103,9 @@ int32_t platform::menuBarHeight(HWND window, int32_t width) {
 void platform::paintMenuBar(HWND window, HDC context, const RECT& bar) {
     withinMemory(0, [&] {
         const std::vector<Item> items = itemsOf(GetMenu(window));
-        paintBar(context, {bar.left, bar.top}, items, layOutBar(items, bar.width()),
-                 running() ? running()->showingInBar(window) : Showing{});
+        Layout layout = layOutBar(items, bar.width());
+        layout.size.cy = bar.height();
+        paintBar(context, {bar.left, bar.top}, items, layout, running() ? running()->showingInBar(window) : Showing{});
         sheets::paintMenuButtons(window, context, bar);
         return 1;
     });
@@ -113,6 +133,7 @@ HMENU GetMenu(HWND window) {
 
 int32_t SetMenu(HWND window, HMENU menu) {
     if (menu && !IsMenu(menu)) return refuse(ERROR_INVALID_HANDLE);
+    keepHeight(window);
     {
         Locked guard(windows::tables_lock);
         windows::Window* found = windows::find(window);

@@ -234,6 +234,7 @@ void paintBar(HDC context, POINT origin, const std::vector<Item>& items, const L
     SetBkMode(context, TRANSPARENT);
     for (size_t index = 0; index < items.size() && index < layout.boxes.size(); ++index) {
         const RECT box = layout.boxes[index].movedBy(origin.x, origin.y);
+        if (box.bottom > all.bottom) continue;   // the bar hasn't grown yet
         prepare(context, items[index], box, static_cast<int32_t>(index) == showing.selected);
         drawLabel(text, box, items[index], DT_CENTER, showing.letters);
     }

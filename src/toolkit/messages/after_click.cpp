@@ -4,8 +4,10 @@
 #include <utility>
 #include <vector>
 
+#include "platform/clock.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
+#include "toolkit/windows/thread_state.h"
 
 namespace {
 
@@ -14,10 +16,16 @@ constexpr uint32_t look_interval = 10;   // milliseconds
 using Waiting = std::vector<std::function<void()>>;
 thread_local std::unique_ptr<Waiting> waiting;
 
+bool isClickOver() {
+    const platform::windows::Click& last = platform::windows::thread_state.lastClick;
+    const bool mayBeDoubled = last.window && GetTickCount() - last.time <= GetDoubleClickTime();
+    return !platform::isClicking() && !mayBeDoubled && !GetCapture();
+}
+
 }   // namespace
 
 bool platform::isClicking() {
-    return GetKeyState(VK_LBUTTON) < 0;
+    return GetKeyState(VK_LBUTTON) < 0 || GetKeyState(VK_RBUTTON) < 0 || GetKeyState(VK_MBUTTON) < 0;
 }
 
 void platform::afterClick(std::function<void()> work) {
@@ -28,9 +36,13 @@ void platform::afterClick(std::function<void()> work) {
     if (!isFirst) return;
     // Timers come after all input.
     SetTimer(0, 0, look_interval, [](HWND, uint32_t, uint32_t timer, uint32_t) {
-        if (isClicking()) return;
+        if (waiting && !isClickOver()) return;
         KillTimer(0, timer);
-        const std::unique_ptr<Waiting> all = std::move(waiting);
-        for (const auto& each : *all) each();
+        finishClick();
     });
+}
+
+void platform::finishClick() {
+    if (const std::unique_ptr<Waiting> all = std::move(waiting))
+        for (const auto& each : *all) each();
 }

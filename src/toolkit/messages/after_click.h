@@ -1,5 +1,5 @@
 // What moves things in a window waits until a person who is pressing a button of the mouse has let it go: the click would miss what he
-// has pressed on.
+// has pressed on. A double click is one press, and so is a choice from a list or a menu that a click has opened.
 
 #pragma once
 
@@ -7,8 +7,9 @@
 
 namespace platform {
 
-// At once when none is pressed; else on this thread, when the click was handled.
+// At once when none is pressed; else on this thread, when the click is over.
 void afterClick(std::function<void()> work);
+void finishClick();   // all that waits is done now: a script goes on with places and sizes
 bool isClicking();
 
 }   // namespace platform

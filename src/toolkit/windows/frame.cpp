@@ -96,18 +96,17 @@ Frame frameOf(uint32_t style, uint32_t extendedStyle, SIZE size, int32_t menuHei
 
 Frame frameInSize(HWND handle, SIZE size) {
     uint32_t style, extendedStyle;
-    bool menu, icon;
+    bool icon;
     {
         Locked guard(tables_lock);
         const Window* window = find(handle);
         if (!window) return {};
         style = window->style;
         extendedStyle = window->extendedStyle;
-        menu = !(style & WS_CHILD) && window->id;
         icon = iconOf(*window) != 0;
     }
     const int32_t inside = size.cx - 2 * borderOf(style, extendedStyle);
-    Frame frame = frameOf(style, extendedStyle, size, menu ? menuBarHeight(handle, inside) : 0);
+    Frame frame = frameOf(style, extendedStyle, size, style & WS_CHILD ? 0 : menuBarHeight(handle, inside));
     if (!icon) frame.icon = {};
     return frame;
 }

@@ -11,6 +11,7 @@
 #include "foundation/process/attach.h"
 #include "platform/within_memory.h"
 #include "toolkit/contexts.h"
+#include "toolkit/messages/after_click.h"
 #include "toolkit/screen.h"
 #include "toolkit/window.h"
 #include "window/toolbars/tool_set.h"
@@ -108,6 +109,14 @@ int32_t toolbars::rowsOf(const std::vector<ToolGroup>& groups) {
     return rows;
 }
 
+int32_t toolbars::thicknessOf(const FN_TOOLSET& set, uint16_t edge) {
+    const HWND bar = barAt(set, edge);
+    if (!bar) return 0;
+    const int32_t rows = rowsOf(groupsIn(set, bar));
+    return isUpright(edge) ? rows * set.measures.columnWidth
+                           : rows * set.measures.rowHeight + (edge == at_bottom ? 2 : 0);
+}
+
 void FN_ToolBarRefresh(FN_TOOLSET* set) {
     withSet(set, [&](const ToolSet&) {
         set->flags |= set_layout_waits;
@@ -141,26 +150,30 @@ void FN_ToolBarSizeRect(FN_TOOLSET* set, uint32_t flags, const RECT* rectangle) 
             GetClientRect(held->frame, &work);
         work = {0, 0, work.right, work.bottom - (isFixed ? 0 : held->bottom)};
 
-        const ToolMeasures measures = held->measures;
+        // Toolbars that come or go show it at once. But bars and sheets stay where they are for somebody who is pressing something there.
+        const bool staysForClick =
+            flags & size_invalidates && !isGiven && IsWindowVisible(held->frame) && platform::isClicking();
+        if (staysForClick) platform::afterClick([held] { FN_ToolBarSize(held.get(), 0); });
         for (const uint16_t edge : {at_top, at_bottom, at_left, at_right}) {
             const HWND bar = barAt(*held, edge);
             if (!bar) continue;
-            const int32_t rows = rowsOf(groupsIn(*held, bar));
+            const int32_t thickness = thicknessOf(*held, edge);
             RECT place = work;
             switch (edge) {
-            case at_top: work.top = place.bottom = work.top + rows * measures.rowHeight; break;
-            case at_bottom: work.bottom = place.top = work.bottom - rows * measures.rowHeight - 2; break;
-            case at_left: work.left = place.right = work.left + rows * measures.columnWidth; break;
-            default: work.right = place.left = work.right - rows * measures.columnWidth; break;
+            case at_top: work.top = place.bottom = work.top + thickness; break;
+            case at_bottom: work.bottom = place.top = work.bottom - thickness; break;
+            case at_left: work.left = place.right = work.left + thickness; break;
+            default: work.right = place.left = work.right - thickness; break;
             }
-            SetWindowPos(bar, HWND_TOP, place.left, place.top, place.width(), std::max(place.height(), 0),
-                         SWP_NOACTIVATE);
+            if (!staysForClick)
+                SetWindowPos(bar, HWND_TOP, place.left, place.top, place.width(), std::max(place.height(), 0),
+                             SWP_NOACTIVATE);
             if (flags & size_invalidates) InvalidateRect(bar, nullptr, 1);
             layOut(held, bar, 0);
             if (held->hasEnded) return;
         }
 
-        if (!isFixed && !(held->flags & set_own_workspace) && IsWindow(held->sheetArea) &&
+        if (!staysForClick && !isFixed && !(held->flags & set_own_workspace) && IsWindow(held->sheetArea) &&
             boxOf(held->sheetArea, held->frame) != work)
             SetWindowPos(held->sheetArea, 0, work.left, work.top, std::max(work.width(), 0), std::max(work.height(), 0),
                          SWP_NOACTIVATE | SWP_NOZORDER);

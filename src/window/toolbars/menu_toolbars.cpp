@@ -490,12 +490,9 @@ int32_t FN_WorkSpaceHasToolbar(obThis*, HWND handle) {
 int32_t FN_WorkSpaceRect(obThis*, HWND handle, int32_t edge) {
     const ToolWindow window(handle);
     if (!window || edge < at_left || edge > at_bottom) return 0;
-    const HWND bar = barAt(*window.set, static_cast<uint16_t>(edge));
-    if (!bar) return 0;
     FN_ToolBarSize(window.set.get(), size_if_waiting | size_invalidates);
-    const RECT client = platform::clientArea(bar);
-    const int32_t border = edge == at_left || edge == at_top ? GetSystemMetrics(SM_CXBORDER) : 0;
-    return (isUpright(static_cast<uint16_t>(edge)) ? client.right : client.bottom) + border;
+    const int32_t thickness = thicknessOf(*window.set, static_cast<uint16_t>(edge));
+    return thickness + (thickness && (edge == at_left || edge == at_top) ? GetSystemMetrics(SM_CXBORDER) : 0);
 }
 
 }   // namespace application

@@ -11,6 +11,7 @@
 #include "sessions/runtime_data.h"
 #include "toolkit/drawing.h"
 #include "toolkit/menu.h"
+#include "toolkit/messages/after_click.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/events/dispatch.h"
@@ -427,9 +428,12 @@ void toolbars::endHelp(const FN_TOOLSET& set) {
 }
 
 void toolbars::askForArranging(FN_TOOLSET& set) {
-    if (!(set.flags & set_own_workspace) || set.hasEnded || !IsWindow(set.frame)) return;
-    const RECT client = platform::clientArea(set.frame);
-    FN_WndEvent(set.frame, SIZE_RESTORED, platform::halves(client.right, client.bottom), tokenOf("size"));
+    if (!(set.flags & set_own_workspace) || set.hasEnded) return;
+    platform::afterClick([frame = set.frame] {
+        if (!IsWindow(frame)) return;
+        const RECT client = platform::clientArea(frame);
+        FN_WndEvent(frame, SIZE_RESTORED, platform::halves(client.right, client.bottom), tokenOf("size"));
+    });
 }
 
 void toolbars::toggle(const ToolSet& set, const ToolGroup& wanted, uint32_t placing) {

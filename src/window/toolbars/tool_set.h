@@ -239,6 +239,7 @@ void place(const ToolSet& set, const ToolGroup& shown, const ToolGroup& hidden, 
 void layOut(const ToolSet& set, HWND bar, int32_t offset);
 void layOutAgain(FN_TOOLSET& set, FN_TOOLGROUP& group);   // soon
 HWND barAt(const FN_TOOLSET& set, uint16_t alignment);
+int32_t thicknessOf(const FN_TOOLSET& set, uint16_t edge);   // of the bar there, when all is laid out; 0 without one
 int32_t rowsOf(const std::vector<ToolGroup>& groups);
 void showControls(const FN_TOOLGROUP& group, bool visible);
 void measure(FN_TOOLSET& set);

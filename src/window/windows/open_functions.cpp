@@ -16,6 +16,7 @@
 #include "objmgr/values/references.h"
 #include "sessions/runtime_data.h"
 #include "toolkit/leaving.h"
+#include "toolkit/messages/after_click.h"
 #include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -126,6 +127,7 @@ int32_t createAndOpen(obThis* session, const Request& request, void (*activate)(
 int32_t open(obThis* session, int32_t count, bool hasParameter, bool isSheet) {
     const Request request = readRequest(session, count, hasParameter, isSheet);
     if (request.isNull) return giveNull(session, type_integer);
+    if (isSheet) platform::finishClick();   // it gets the room that toolbars leave
     const bool isNullParameter = hasParameter && request.parameter->isNull();
     ob_obinst* present = objectIn(session, request.variable);
     const FN_CTLDATA* opened = FN_CtlFromInst(session, present);
@@ -259,6 +261,7 @@ SYSTEM_FUNCTION(fnArrangeSheets) {
     Arguments arguments(session, count);
     const int32_t mode = arguments.item();
     if (arguments.anyNull() || !calledObject(session)) return giveNull(session, type_integer);
+    platform::finishClick();
     const FN_CTLDATA* frame = calledFrame(session);
     if (!frame) return giveInteger(session, refused);
     FN_SheetsArrange(GetDlgItem(frame->window, sheet_area_id), mode);
