@@ -499,6 +499,40 @@ TEST(KeysTest, ReplaceAValueToWhichTabLeadsAgain) {
     }});
 }
 
+// It was heard, and belongs only to what is typed in one go.
+TEST(KeysTest, ForgetARefusedLetterWhenSomebodyBeginsAnew) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\ntype day from MaskedField within main\n EntryKind EntryKind = "
+          "MaskDate\n string Mask = \"dd.mm.yyyy\"\nend type\ntype note from TextField within main\nend type\n"
+          "public function string Lead ()\n note.SetFocus()\n day.SetFocus()\n return \"\"\nend function\n"}});
+    application.run({[&] {
+        const auto goAndComeBack = [] {
+            typeKey(VK_TAB);
+            typeKey(VK_TAB);
+            serveMessages();
+        };
+        const std::pair<const char*, std::function<void()>> ways[] = {
+            {"Tab", goAndComeBack},
+            {"Select All", [] { typeText("\x01"); }},
+            {"a script", [&] { application.call("main", "Lead"); }},
+        };
+        for (const auto& [way, beginAnew] : ways) {
+            typeText("1.1.2001");
+            goAndComeBack();
+            typeText("x");
+            serveMessages();
+            beginAnew();
+            typeText("5.3.2025");
+            serveMessages();
+            goAndComeBack();
+            EXPECT_EQ(application.text("day"), "05.03.2025") << way;
+        }
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
 // Beside its fields, whose first option would have the keys.
 TEST(KeysTest, StayInTheFieldWhenAFrameIsClicked) {
     Application application(

@@ -66,8 +66,8 @@ void masks::showAsRead(HWND window) {
     with(window, 0, [](MaskedEdit& edit) { return edit.showAsRead(), 1; });
 }
 
-void masks::leave(HWND window) {
-    with(window, 0, [](MaskedEdit& edit) { return edit.leave(), 1; });
+void masks::leave(HWND window, bool comesBack) {
+    with(window, 0, [=](MaskedEdit& edit) { return edit.leave(comesBack), 1; });
 }
 
 int32_t KZE_ShowRefused(HWND window) {

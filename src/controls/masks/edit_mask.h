@@ -120,7 +120,8 @@ namespace masks {
 bool holdsOneValue(HWND window);   // false for another window, and for any text that stands in a field without a mask
 // For a person who has finished: a date that the mask completes, as 1 June for 06/00/26, and no zeros that an erased digit has left.
 void showAsRead(HWND window);
-void leave(HWND window);   // shown so, but who comes back types on: 8: is 08:00 then, and 3 makes 08:03 of it
+// Shown so. But who comes back, as from another window, types on: 8: is 08:00 then, and 3 makes 08:03 of it.
+void leave(HWND window, bool comesBack);
 
 // What the next key means depends on those before. So a field that gets another window takes them there with its text.
 using TypedKeys = std::shared_ptr<void>;

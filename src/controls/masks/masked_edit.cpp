@@ -103,6 +103,7 @@ intptr_t MaskedEdit::answer(uint32_t message, uintptr_t word, intptr_t value) {
         if (isOurs) return takeBack(message, word, value);
         break;
     case WM_SETTEXT: typing_.isEntered = true; break;
+    case EM_SETSEL: typing_.isLeft = true; break;   // also where it was selected before
     case WM_LBUTTONDOWN:
         typing_.isLeft = true;
         showRefused();
@@ -321,10 +322,10 @@ void MaskedEdit::showAsRead() {
     if (!isGone_) pass(EM_SETMODIFY, isModified);
 }
 
-void MaskedEdit::leave() {
+void MaskedEdit::leave(bool comesBack) {
     const Content before = content();
     Typing typed = typing_;
-    typed.isLeft = !goesOn(before);   // who comes back to a value that Tab has selected types another one
+    typed.isLeft = !comesBack || !goesOn(before);
     showAsRead();
     if (isGone_ || lacksPlace()) return;
     if (content().text != before.text) select(before.from, before.to);

@@ -53,7 +53,7 @@ public:
     void setText(const char* text, By by = By::program);   // as a person would write it
     bool isEmpty() const;                                  // nothing is entered
     void showAsRead();
-    void leave();
+    void leave(bool comesBack);
     bool showRefused();   // all keys, when one of a whole value has found no place
     KZE_TYPED typed() const;
     TypedKeys typedKeys() const { return std::make_shared<Typing>(typing_); }

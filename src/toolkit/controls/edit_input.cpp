@@ -63,10 +63,10 @@ void Edit::pressKey(int32_t key) {
     }
 }
 
-// A control that stands on this one gets the clipboard's messages first, so they are sent rather than called.
+// A control that stands on this one gets these messages first, so they are sent rather than called.
 void Edit::typeCharacter(uint32_t character) {
     switch (character) {
-    case select_all: return select(0, text_.size());
+    case select_all: SendMessageA(window_, EM_SETSEL, 0, -1); return;
     case copy_character: SendMessageA(window_, WM_COPY, 0, 0); return;
     case cut_character: SendMessageA(window_, WM_CUT, 0, 0); return;
     case paste_character: SendMessageA(window_, WM_PASTE, 0, 0); return;

@@ -3,6 +3,7 @@
 #include "controls/masks/edit_mask.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
+#include "toolkit/leaving.h"
 #include "toolkit/message.h"
 #include "window/control_classes/text_fields.h"
 #include "window/controls/creation.h"
@@ -78,7 +79,9 @@ static_assert(control_classes::haveRows<MaskedField, changes>());
 CONTROL_PROCEDURE(FN_EditMaskWnd) {
     // Before its scripts hear of it.
     if (message.number == WM_KEYDOWN && message.word == VK_RETURN) masks::showAsRead(message.window);
-    if (message.number == WM_KILLFOCUS) masks::leave(message.window);
+    if (message.number == WM_KILLFOCUS)
+        masks::leave(message.window,
+                     platform::isUnprompted() || platform::comesBack(message.window, static_cast<HWND>(message.word)));
     if (message.number == WM_NCDESTROY) return endField(message);
     if (message.number != WM_SETTEXT || !believed_values::canBePassedOn(message.window, message.number, message.value))
         return answerLine(message);
