@@ -248,6 +248,14 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"DD.MM.YYYY HH:MM", mask_datetime, "3.1. 9:15", true},   // not the year 2009
           {"DD.MM.YYYY HH:MM", mask_datetime, "14:05:26", true},    // not 14 May
           {"DD.MM.YY", mask_date, "13.12.", true},                  // isn't of the year 2000
+          {"MM/DD/YYYY", mask_date, "3/2025", true},                // nor this the 20th of March
+          {"MMM DD, YYYY", mask_date, "mar 2025", true},
+          {"MM/DD/YY", mask_date, "Mar2025", true},
+          {"YYYY-MM-DD", mask_date, "March 2025", true},
+          {"DD.MM.YYYY", mask_date, "Dec 9999", true},   // nor the 9th of September 99
+          {"YYYY-MM-DD", mask_date, "2025-03", true},
+          {"MM/YYYY", mask_date, "3/2025", false},
+          {"MM/DD/YYYY", mask_date, "3/202025", false},   // without the second sign
           {"HH:MM", mask_time, "21h05", false},
           {"HH:MM", mask_time, "1h30", true},   // 13:00
           {"!!-####", mask_string, "grOO12", true},
@@ -370,6 +378,8 @@ TEST_F(MaskedFields, WhatIsPastedAndNoValueLeavesTheOneThatStandsThere) {
           {"MM/DD/YYYY", mask_date, "01/31/2000", "Mayo 5, 2026", "01/31/2000"},   // not 20 May
           {"DD.MM.YYYY", mask_date, "31.01.2000", "00.00.0000", "00.00.0000"},     // copied from an empty field
           {"MM/DD/YY", mask_date, "01/31/00", "jul 31", "01/31/00"},               // no 1 March
+          {"MM/DD/YYYY", mask_date, "01/31/2000", "March 2025", "01/31/2000"},
+          {"MM/DD/YY", mask_date, "01/31/00", "3/2025 9:30", "01/31/00"},
           {"HH:MM", mask_time, "07:30", "noon", "07:30"},
           {"###,##0.00", mask_decimal, "7.50", "12 x 5", "7.50"},
           {"###,##0.00", mask_decimal, "7.50", "1E+05", "7.50"},
