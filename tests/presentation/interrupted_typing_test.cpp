@@ -205,7 +205,9 @@ TEST(InterruptedTyping, GivesTheValueThatIsTyped) {
 // Such as the day, where a timetable shows the time alone.
 TEST(InterruptedTyping, LeavesWhatTheMaskDoesNotShow) {
     for (const auto& [mask, typed, item] : {std::tuple{"hh:mm", "18:21", "2027-04-05 18:21:00"},
+                                            {"hh:mm AM/PM", "19:30", "2027-04-05 19:30:00"},   // 07:30 PM
                                             {"dd.mm.yyyy", "8.11.2026", "2026-11-08 08:15:00"},
+                                            {"dd.mm.yyyy", "00.11.2026", "2026-11-01 08:15:00"},   // as in a field
                                             {"dd.mm.yy hh:mm", "8.11.26 9:30", "2026-11-08 09:30:00"}}) {
         const Typist typist(std::string("type=datetime edit.mask='") + mask + "'");
         typist.enter("2027-04-05 08:15:00");

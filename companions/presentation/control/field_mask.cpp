@@ -66,12 +66,13 @@ void FieldMask::showText(const std::string& text) {
     kzstg_fee(memory_.get(), data);
 }
 
-bool FieldMask::shows(const void* value) const {
-    KZE_FMTRESULT* const understood = KZE_FmtFormatData(field_, value);
-    const bool isSame = !understood || windowText(field_) == understood->text;
-    if (understood) kzstg_fee(memory_.get(), understood->text);
-    kzstg_fee(memory_.get(), understood);
-    return isSame;
+std::string FieldMask::shown(const void* value) const {
+    KZE_FMTRESULT* const made = KZE_FmtFormatData(field_, value);
+    if (!made) return "";
+    std::string text = made->text ? made->text : "";
+    kzstg_fee(memory_.get(), made->text);
+    kzstg_fee(memory_.get(), made);
+    return text;
 }
 
 std::string FieldMask::text(const char* data) const {
@@ -84,8 +85,9 @@ std::string FieldMask::text(const char* data) const {
 // What the mask doesn't show stays as the item has it: the century under DD.MM.YY, the day of the month under MM.YYYY, and under HH:MM the date.
 SH_TIME FieldMask::withUnseen(const SH_TIME& typed, const SH_TIME& item) const {
     SH_TIME all = typed;
+    const std::string seen = shown(&typed);
     const auto keep = [&](SH_TIME changed) {
-        if (shows(&changed)) all = changed;
+        if (shown(&changed) == seen) all = changed;
     };
     SH_TIME century = typed, day = item, time = item;
     if ((typed.year - item.year) % 100 == 0) century.year = item.year;
@@ -109,6 +111,7 @@ View::Typed FieldMask::asShown(const Value& item) const {
     void* const data = KZE_FmtGetData(field_);   // null: there is no value
     const int32_t type = KZE_FmtGetDataType(field_);
     View::Typed typed{.text = "", .shown = windowText(field_)};
+    std::string seen = typed.shown;   // when the field is left: 07:30 PM for 19:30
     if (type == mask_string) {
         typed.text = text(static_cast<const char*>(data));
     } else if (type == mask_number || type == mask_decimal) {
@@ -117,16 +120,17 @@ View::Typed FieldMask::asShown(const Value& item) const {
     } else {
         const Type own = type == mask_date ? Type::date : type == mask_time ? Type::time : Type::datetime;
         const auto* const time = static_cast<const SH_TIME*>(data);
-        typed.isCut = !shows(time);   // 31.00.2026 is a day of January to a mask, and 05.04.0000 none
-        if (typed.isCut) {
-            typed.text = typed.shown;
-        } else if (time) {
+        if (time) {
+            seen = shown(time);
             typed.text =
                 typedText(Value::of(isTime(item.type) && !item.isNull ? withUnseen(*time, item.time) : *time, own));
+        } else if (seen != shown(nullptr)) {   // such as 31.02.2026
+            typed.isCut = true;
+            typed.text = seen;
         }
     }
     // The item may have more digits, or seconds, than are shown: they stay when the typing is taken back.
-    if (double real = 0; data && !item.isNull && type != mask_string && shows(dataOf(item, real)))
+    if (double real = 0; data && !item.isNull && type != mask_string && shown(dataOf(item, real)) == seen)
         typed.text = typedText(item);
     kzstg_fee(memory_.get(), data);
     return typed;

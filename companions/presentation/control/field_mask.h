@@ -29,7 +29,7 @@ private:
     View::Typed asShown(const Value& item) const;
     void showText(const std::string& text);
     std::string text(const char* data) const;
-    bool shows(const void* value) const;
+    std::string shown(const void* value) const;
     SH_TIME withUnseen(const SH_TIME& typed, const SH_TIME& item) const;
 
     ShortMemory memory_;   // of the control
