@@ -107,6 +107,16 @@ private:
     void put(const Place& part, Letters with) {
         with.resize(part.runLength, ' ');
         next_.text.replace(part.runStart, part.runLength, with);
+        if (part.input == Input::hour && mask_.hasHalfDay() && part.runStart < mask_.halfDayPlace())
+            putHalfOf(part.runStart, numberIn(with));
+    }
+
+    // Who types no half means one of 24 hours: 12:30 is half past noon, and 0:30 past midnight. But one that was entered stays where it can.
+    void putHalfOf(size_t hourPlace, int32_t hour) {
+        const Place& half = mask_.places()[mask_.halfDayPlace()];
+        const bool isEntered = keys_.old.substr(hourPlace) != show(mask_, nullptr).text.substr(hourPlace);
+        const Letters ofDay = hour < 12 ? region().morning : region().afternoon;
+        put(half, isEntered && hour > 0 && hour <= 12 ? keys_.old.substr(half.runStart, half.runLength) : ofDay);
     }
 
     // ---- separators
