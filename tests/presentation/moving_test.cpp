@@ -366,7 +366,12 @@ TEST(PersonAtARowscape, StaysInTheRowWhenHisScriptReadsThemAgain) {
           {"Reset()\n other.ImportString(\"7~ta~n8~tb\")", "", "x;b;0"},   // the next order's
           {"", "list.Reset()\n list.ImportString(\"7~ta~n1~tb~n2~tc\")\n", "a;b;x;3"},
           {"", emptyLines + "list.SetRow(2)\n " + emptyLines, "x;a;a;0"},   // the next order's, too
-          {"RowsDiscard(1, 2, BufferMain)", "", "x;0"}}) {                  // a card shows another record
+          // New lines as the database has made them, with their keys: he is in none.
+          {"",
+           "list.Reset()\n list.ImportString(\"~ta~n~tb\")\n list.SetRow(2)\n list.Reset()\n "
+           "list.ImportString(\"7~tA~n8~tB\")\n ",
+           "A;B;0"},
+          {"RowsDiscard(1, 2, BufferMain)", "", "x;0"}}) {   // a card shows another record
         Application application(windowWith(
             "column(name=id type=long key=yes edit.displayonly=yes) column(name=name) column(name=a) column(name=b)",
             "public function string Read ()\n blob rows\n DataStore other\n other = create DataStore\n"

@@ -1,6 +1,7 @@
 #include "control/kept_places.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "control/control.h"
 #include "control/documents.h"
@@ -168,13 +169,25 @@ void keepShown(const Presentation& presentation, const KeptRow& kept, Place plac
         if (const Held other = each.lock(); other && other->rows == owner.rows) joinGroups(*other, place);
 }
 
+// Neither his row nor the one beside it has a key yet by which it could be told from the next order's. But lines that wait to be filled are alike.
+bool areAllNew(const Presentation& presentation, const Rows& was) {
+    const Place row = was.placeOf(his), other = was.placeOf(beside);
+    const auto isSame = [&](uint32_t column) {
+        return dataText(was.item(row, column)) == dataText(was.item(other, column));
+    };
+    return other != no_place && lacksKey(presentation, was, other) &&
+           !std::ranges::all_of(std::views::iota(1u, was.columnCount() + 1), isSame);
+}
+
 // False when his row isn't there.
 bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
     View& view = presentation.view;
     const Rows& rows = *presentation.rows;
     const uint32_t row = place == no_place ? 0 : rows.rowOf(place);
     const bool isLeftOut = !row && kept.isByPerson;
-    if (isLeftOut && find(presentation, kept, beside) == no_place) return false;   // these are other rows
+    if (isLeftOut && !(isIn(presentation) && areAllNew(presentation, *kept.was)) &&
+        find(presentation, kept, beside) == no_place)
+        return false;   // these are other rows
     const bool beginsAnew = isLeftOut && !lacksKey(presentation, *kept.was, kept.was->placeOf(his));
     if (!beginsAnew && kept.place == no_place) {
         view.choose(row ? row : std::min(rowAmongOthers(presentation, kept), rows.count()));
