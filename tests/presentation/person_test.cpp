@@ -1100,6 +1100,27 @@ TEST(PersonAtARowscape, SelectsTheRowToWhichTheScriptOfAClickHasLed) {
     }
 }
 
+// The wheel has led away from the current row, which is just out of sight: a timer that reads the list again doesn't lead back.
+TEST(PersonAtARowscape, StaysWhereTheWheelHasLed) {
+    Application application(ordersWith(
+        "event Timer ()\n list.Retrieve()\nend event\n"
+        "public function string More ()\n long id\n for id = 10 to 40\n  insert into orders values (:id, 'x');\n"
+        " end for\n list.Retrieve()\n list.ScrollToRow(list.RowCount())\n return \"\"\nend function\n"));
+    application.run({[&] {
+        application.call("main", "More");
+        serveMessages();
+        const HWND list = application.window("list");
+        for (int32_t lines = 1; lines <= 3; ++lines) {
+            SendMessageA(list, WM_VSCROLL, SB_LINEUP, 0);
+            const int32_t before = GetScrollPos(list, SB_VERT);
+            SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+            serveMessages();
+            EXPECT_EQ(GetScrollPos(list, SB_VERT), before) << lines;
+        }
+        close(application);
+    }});
+}
+
 // Weights are typed one below the other, and a timer reads those that lack one.
 TEST(PersonAtARowscape, GoesOnWithTheNextRowThatIsLeft) {
     for (const int32_t key : {VK_RETURN, VK_DOWN, VK_TAB}) {

@@ -43,6 +43,8 @@ void layOut(Presentation& presentation) {
     const Description& description = presentation.description;
     if (!description.groups.empty()) groupRows(presentation);
     view.rowHeight = std::max(1, heightOfBand(presentation, description.bandOf(BandKind::detail)));
+    view.aroundRows = heightOfBand(presentation, description.bandOf(BandKind::header)) +
+                      heightOfBand(presentation, description.bandOf(BandKind::footer));
     bool isEven = std::all_of(view.heights.begin(), view.heights.end(), [](int32_t height) { return height < 0; });
     for (uint32_t band = 0; band < description.bands.size(); ++band)
         if (isOfGroup(description.bands[band]) && pixelHeight(presentation, band) > 0) isEven = false;

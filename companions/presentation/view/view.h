@@ -107,7 +107,7 @@ public:
 
     // Where rows are on the screen (layout.h): one height for all, or the end of each.
     bool isLaidOut = false;
-    int32_t rowHeight = 0;
+    int32_t rowHeight = 0, aroundRows = 0;   // the latter: the header's and the footer's, together
     std::vector<int32_t> ends;
     void changed();                                     // lays out and paints anew
     static inline thread_local uint32_t repaints = 0;   // of all windows, counted

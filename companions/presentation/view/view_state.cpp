@@ -58,10 +58,10 @@ bool View::isOnlySelected(Place place) const {
 
 bool View::isRowSeen() const {
     if (!window || !row_ || (ends.empty() ? !rowHeight : row_ > ends.size())) return false;
-    const RECT client = platform::clientArea(window);
+    const int32_t room = platform::clientArea(window).height() - aroundRows;
     const int64_t begin = ends.empty() ? int64_t{row_ - 1} * rowHeight : row_ == 1 ? 0 : ends[row_ - 2];
     const int64_t end = ends.empty() ? begin + rowHeight : ends[row_ - 1];
-    return end > top && begin < int64_t{top} + client.height();
+    return end > top && begin < int64_t{top} + room;
 }
 
 void View::rowsChanged(const RowsChange& change) {
