@@ -870,6 +870,53 @@ TEST(LetterTest, AClickMarksAFieldAndTheNextOneLeadsIntoIt) {
         });
 }
 
+// No caret can stand in the data of a field, which may take several lines.
+TEST(LetterTest, KeysAndClicksLeadPastALongField) {
+    expectLetter(
+        {{"letter.SelectedLine()", "1"},
+         {"letter.SelectTextAll()\n letter.ReplaceText(\"To \")\n letter.InputFieldInsert(\"name\")\n "
+          "letter.ReplaceText(\" alone.~r~nEnd\")\n letter.InputFieldChangeData(\"name\", Fill(\"Anna Berg \", "
+          "250) + \"!\")\n return String(letter.LineCount() > 4)",
+          "true"},
+         {"letter.SelectTextAll()\n letter.ReplaceText(Fill(\"well-\", 1000) + \"~r~n\" + Fill(\"i \", 1000))\n "
+          "letter.SelectText(letter.LineCount() - 1, 1, 0, 0)\n return String(letter.SelectedLine() > 8)",
+          "true"}},
+        "", [](Application& application) {
+            const HWND letter = application.window("letter");
+            SetForegroundWindow(application.window("main"));
+            SetFocus(letter);
+            const auto after = [&](const std::vector<int32_t>& keys, POINT place = {}) {
+                EXPECT_EQ(application.call("main", "Test1"), "true");
+                pressKey(VK_CONTROL);
+                typeKey(VK_HOME);
+                releaseKey(VK_CONTROL);
+                for (const int32_t key : keys) typeKey(key);
+                if (place.x) {
+                    ClientToScreen(letter, &place);
+                    click(place);
+                }
+                typeText("?");
+                serveMessages();
+                std::string text = Application::textOf(letter);
+                const size_t field = text.find("Anna");
+                return text.replace(field, text.find('!') + 1 - field, "*");
+            };
+            EXPECT_EQ(after({VK_DOWN}), "To *? alone.\r\nEnd");
+            EXPECT_EQ(after({VK_DOWN, VK_DOWN}), "To * alone.\r\n?End");
+            EXPECT_EQ(after({VK_DOWN, VK_DOWN, VK_UP, VK_UP}), "?To * alone.\r\nEnd");
+            EXPECT_EQ(after({VK_END}), "To *? alone.\r\nEnd");
+            EXPECT_EQ(after({}, {platform::clientArea(letter).right - 22, 12}), "To *? alone.\r\nEnd");
+            EXPECT_EQ(after({VK_END, VK_HOME}), "To ?* alone.\r\nEnd");
+
+            // Behind a hyphen at the end of a line stands the caret of the next one.
+            EXPECT_EQ(application.call("main", "Test2"), "true");
+            typeKey(VK_END);
+            for (int32_t line = 0; line < 200; ++line) typeKey(VK_UP);
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Test0"), "1");
+        });
+}
+
 // Beside other sheets, too, although Ctrl+Tab leads from one to the next elsewhere.
 TEST(LetterTest, ATabIsTypedWithControl) {
     const std::string sheet = " from Window\nend type\ntype ";

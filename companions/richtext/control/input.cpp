@@ -143,17 +143,27 @@ void Control::moveCaret(Position position, bool extends) {
 
 void Control::moveLines(int32_t count, bool extends) {
     StoryLayout& lines = editor_->lines();
+    const Story& story = editor_->story();
     const Position caret = editor_->selection().caret;
     const int32_t wanted = wantedX_ >= 0 ? wantedX_ : caretPlace().left - parts_.text.left + x_;
     const auto number =
         static_cast<int64_t>(lines.start(caret.paragraph).line + lineOf(lines[caret.paragraph], caret.offset));
-    const int64_t target = std::clamp<int64_t>(number + count, 0, static_cast<int64_t>(lines.lineCount()) - 1);
+    const auto last = static_cast<int64_t>(lines.lineCount()) - 1;
+    const int64_t target = std::clamp<int64_t>(number + count, 0, last);
     if (target == number) return;
-    const auto [paragraph, line] = lines.lineNumbered(static_cast<size_t>(target));
-    moveCaret({static_cast<uint32_t>(paragraph),
-               editor_->layouter().offsetAt(editor_->story()[paragraph], lines[paragraph].lines[line], wanted)},
-              extends);
-    wantedX_ = wanted;
+    // The first line from there on in which the caret can stand: in the middle of a field it can't.
+    for (int64_t each = target; each >= 0 && each <= last; each += count < 0 ? -1 : 1) {
+        const auto [index, line] = lines.lineNumbered(static_cast<size_t>(each));
+        const Laid& laid = lines[index];
+        Position place{static_cast<uint32_t>(index),
+                       editor_->layouter().offsetAt(story[index], laid.lines[line], wanted)};
+        const size_t seen = lineOf(laid, place.offset);   // an end of the line may be seen in another one
+        if (seen != line) place = seen < line ? story.next(place) : story.previous(place);
+        if (lineOf(laid, place.offset) != line) continue;
+        moveCaret(place, extends);
+        wantedX_ = wanted;
+        return;
+    }
 }
 
 // ---- mouse

@@ -388,12 +388,14 @@ uint32_t Layouter::offsetAt(const Paragraph& paragraph, const Line& line, int32_
                          at += width;
                      });
     });
-    return best < line.to ? best : endOf(paragraph, line);
+    return std::min(best, endOf(paragraph, line));
 }
 
-// Behind the last character of a wrapped line stands the caret of the next one.
+// Behind the last character of a wrapped line stands the caret of the next one, and in a field there is no place for it.
 uint32_t Layouter::endOf(const Paragraph& paragraph, const Line& line) const {
     const std::string& text = paragraph.text;
+    const bool endsInField = line.to < text.size() && (&line + 1)->shownFrom;
+    if (endsInField) return line.to + static_cast<uint32_t>(object_character.size());
     if (line.to > line.from) {
         const uint32_t last = platform::characterStart(text.c_str(), line.to - 1);
         if (endsLine(text[last]) || (text[last] == ' ' && line.to < text.size())) return last;
