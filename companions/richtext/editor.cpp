@@ -5,6 +5,7 @@
 
 #include "platform/text.h"
 #include "toolkit/screen.h"
+#include "toolkit/user.h"
 
 namespace richtext {
 
@@ -420,9 +421,10 @@ void Editor::beginRow() {
     if (watcher) watcher->fieldsFilled();
 }
 
-void Editor::typeIntoField(std::string_view text, bool deletesLast) {
+bool Editor::typeIntoField(std::string_view text, bool deletesLast) {
     const auto object = selectedField();
-    if (!object) return;
+    if (!object) return false;
+    if (settings.showsFieldNames) return MessageBeep(MB_OK), false;
     std::string data = selection_.isInField() ? object->data : "";
     if (deletesLast && !data.empty())
         data.resize(platform::characterStart(data.c_str(), static_cast<uint32_t>(data.size()) - 1));
@@ -431,6 +433,7 @@ void Editor::typeIntoField(std::string_view text, bool deletesLast) {
     selection_.field = Selection::entered;
     ++version;
     setModified(true);
+    return true;
 }
 
 }   // namespace richtext

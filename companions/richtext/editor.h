@@ -143,8 +143,8 @@ public:
     void refillField(std::string_view name, std::string_view data);
     SharedRows::Items allFieldData() const;
     void beginRow();   // another one is to fill them
-    // Into the selected one: in place of its data at first, then behind what was typed.
-    void typeIntoField(std::string_view text, bool deletesLast);
+    // Into the selected one: in place of its data at first, then behind what was typed. Where names are seen it takes nothing, with a beep.
+    bool typeIntoField(std::string_view text, bool deletesLast);
 
     // While it lives, what could be undone or redone before stays as it is: fields are filled for paper, or in a text that has just come.
     class RestingHistory {

@@ -917,6 +917,24 @@ TEST(LetterTest, KeysAndClicksLeadPastALongField) {
         });
 }
 
+// What is typed is seen, or there is a beep.
+TEST(LetterTest, ANameThatIsSeenTakesNoData) {
+    expectLetter({{"letter.InputFieldInsert(\"name\")\n letter.InputFieldChangeData(\"name\", \"Anna\")\n "
+                   "return letter.InputFieldLocate(FieldFirst)",
+                   "name"}},
+                 " boolean InputFieldNamesVisible = true\n", [](Application& application) {
+                     const HWND letter = application.window("letter");
+                     SetForegroundWindow(application.window("main"));
+                     SetFocus(letter);
+                     const int32_t before = beepsSoFar();
+                     typeText("Bert");
+                     typeKey(VK_BACK);
+                     serveMessages();
+                     EXPECT_EQ(beepsSoFar() - before, 5);
+                     EXPECT_EQ(Application::textOf(letter), "Anna");
+                 });
+}
+
 // Beside other sheets, too, although Ctrl+Tab leads from one to the next elsewhere.
 TEST(LetterTest, ATabIsTypedWithControl) {
     const std::string sheet = " from Window\nend type\ntype ";

@@ -54,8 +54,7 @@ bool paste(Editor& editor) {
     const std::string rich = platform::takeClipboardText(rtfFormat());
     CloseClipboard();
     if (!editor.selectedField()) return pasteText(editor, rich.empty() ? plain : rich);
-    editor.typeIntoField(plain, false);
-    return !plain.empty();
+    return editor.typeIntoField(plain, false) && !plain.empty();
 }
 
 }   // namespace richtext

@@ -110,8 +110,11 @@ void Control::typeCharacter(uint32_t character) {
     switch (character) {
     case redo_character: editor_->redo(); return;
     case erase_back:
-        if (isInField) return editor_->typeIntoField("", true);
-        return erase(story.previous(caret));
+        if (isInField)
+            editor_->typeIntoField("", true);
+        else
+            erase(story.previous(caret));
+        return;
     case erase_word_back: return erase(previousWord(story, caret));
     case enter:
     case line_feed:
