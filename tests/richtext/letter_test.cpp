@@ -935,6 +935,30 @@ TEST(LetterTest, ANameThatIsSeenTakesNoData) {
                  });
 }
 
+TEST(LetterTest, TabStopsAreSetMovedAndTakenAway) {
+    expectLetter({{"string rtf\n rtf = letter.CopyRTF(FALSE)\n if Pos(rtf, \"\\tx\") = 0 then return \"none\"\n "
+                   "return Mid(rtf, Pos(rtf, \"\\tx\"), 7)",
+                   "none"}},
+                 " boolean TabBar = true\n", [](Application& application) {
+                     const HWND letter = application.window("letter");
+                     const auto after = [&](int32_t from, int32_t to) {
+                         POINT press{from, 7}, release{to, 9};
+                         for (POINT* each : {&press, &release}) ClientToScreen(letter, each);
+                         rest();
+                         pressButton(press);
+                         moveMouse({(press.x + release.x) / 2, press.y});
+                         moveMouse(release);
+                         releaseButton(release);
+                         serveMessages();
+                         return application.call("main", "Test0");
+                     };
+                     const int32_t inch = 96, left = 6;
+                     EXPECT_EQ(after(left + inch, left + inch), "\\tx1440");
+                     EXPECT_EQ(after(left + inch + 2, left + 2 * inch), "\\tx2880");
+                     EXPECT_EQ(after(left + 2 * inch + 3, left + 2 * inch + 1), "none");
+                 });
+}
+
 // Beside other sheets, too, although Ctrl+Tab leads from one to the next elsewhere.
 TEST(LetterTest, ATabIsTypedWithControl) {
     const std::string sheet = " from Window\nend type\ntype ";

@@ -287,7 +287,10 @@ intptr_t Control::answer(uint32_t message, uintptr_t word, intptr_t value) {
         if (wasText) tell(*held, Notice::left_released);
         return 0;
     }
-    case WM_CAPTURECHANGED: endDrag(); return 0;
+    case WM_CAPTURECHANGED:
+        ruler_.cancel();
+        endDrag();
+        return 0;
     case WM_RBUTTONDOWN:
         if (!platform::takeFocus(window_)) return 0;
         tell(*held, Notice::right_pressed);

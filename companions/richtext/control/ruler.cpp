@@ -95,14 +95,18 @@ void Ruler::paint(HDC context, int32_t scrolled) {
         top += ruler_height;
     }
     if (editor_.settings.hasTabBar) {
-        for (const int32_t tab : editor_.paragraphFormat().tabs) {
-            const int32_t x = xOf(tab);
+        const auto draw = [&](int32_t x) {
             platform::fillInSystemColor(context, {x, top + 2, x + 2, top + 9}, COLOR_WINDOWFRAME);
             platform::fillInSystemColor(context, {x, top + 7, x + 7, top + 9}, COLOR_WINDOWFRAME);
-        }
-        for (int32_t tab = 0; tab < textWidth(); tab += twips_per_inch / 2)   // those that are there by themselves
-            if (editor_.paragraphFormat().tabs.empty() || tab > editor_.paragraphFormat().tabs.back())
-                platform::fillInSystemColor(context, {xOf(tab), top + 8, xOf(tab) + 1, top + 10}, COLOR_BTNSHADOW);
+        };
+        const bool isDragged = dragged_ == tab && isMoved_;
+        if (isDragged) draw(draggedX_);
+        for (const int32_t each : editor_.paragraphFormat().tabs)
+            if (!isDragged || each != tab_) draw(xOf(each));
+        // Those that are there by themselves.
+        for (int32_t usual = 0; usual < textWidth(); usual += twips_per_inch / 2)
+            if (editor_.paragraphFormat().tabs.empty() || usual > editor_.paragraphFormat().tabs.back())
+                platform::fillInSystemColor(context, {xOf(usual), top + 8, xOf(usual) + 1, top + 10}, COLOR_BTNSHADOW);
     }
     platform::fillInSystemColor(context, {place_.left, place_.bottom - 1, place_.right, place_.bottom}, COLOR_3DLIGHT);
     RestoreDC(context, level);
@@ -111,19 +115,22 @@ void Ruler::paint(HDC context, int32_t scrolled) {
 bool Ruler::press(POINT point) {
     if (!place_.contains(point)) return false;
     if (editor_.settings.isDisplayOnly) return true;
+    const auto take = [&](Mark mark, int32_t x, bool isMoved) {
+        dragged_ = mark;
+        pressedX_ = point.x;
+        draggedX_ = x;
+        isMoved_ = isMoved;
+        SetCapture(editor_.window);
+        InvalidateRect(editor_.window, &place_, 0);
+        return true;
+    };
     const bool isInStrip = editor_.settings.hasTabBar && point.y >= place_.bottom - strip_height;
     if (isInStrip) {
-        const int32_t place = twipsAt(point.x);
-        editor_.formatParagraphs([&](ParagraphFormat& changed) {
-            auto& tabs = changed.tabs;
-            const auto near = std::find_if(tabs.begin(), tabs.end(),
-                                           [&](int32_t tab) { return std::abs(xOf(tab) - point.x) <= mark_size; });
-            if (near != tabs.end())
-                tabs.erase(near);
-            else if (place > 0)
-                tabs.insert(std::upper_bound(tabs.begin(), tabs.end(), place), place);
-        });
-        return true;
+        const auto& tabs = editor_.paragraphFormat().tabs;
+        const auto near =
+            std::ranges::find_if(tabs, [&](int32_t each) { return std::abs(xOf(each) - point.x) <= mark_size; });
+        tab_ = near == tabs.end() ? 0 : *near;
+        return take(tab, point.x, !tab_);
     }
     const bool isAbove = point.y < place_.top + ruler_height / 2;
     const auto isNear = [&](Mark mark) { return std::abs(xOf(mark) - point.x) <= mark_size + 1; };
@@ -132,28 +139,35 @@ bool Ruler::press(POINT point) {
                       : isNear(right)               ? right
                       : isNear(first_line)          ? first_line
                                                     : none;
-    if (mark == none) return true;
-    draggedX_ = xOf(mark);
-    dragged_ = mark;
-    SetCapture(editor_.window);
-    return true;
+    return mark == none || take(mark, xOf(mark), false);
 }
 
 bool Ruler::drag(POINT point) {
     if (dragged_ == none) return false;
+    isMoved_ |= std::abs(point.x - pressedX_) >= GetSystemMetrics(SM_CXDRAG);
+    if (!isMoved_) return true;
     draggedX_ = std::clamp(point.x, xOf(0), place_.right);
     InvalidateRect(editor_.window, &place_, 0);
     return true;
 }
 
+void Ruler::cancel() {
+    if (std::exchange(dragged_, none) != none) InvalidateRect(editor_.window, &place_, 0);
+}
+
 bool Ruler::release() {
     const Mark mark = std::exchange(dragged_, none);
     if (mark == none) return false;
+    if (mark != tab && !isMoved_) return true;
     const int32_t place = twipsAt(draggedX_);
     editor_.formatParagraphs([&](ParagraphFormat& changed) {
         if (mark == first_line) changed.first = place - changed.left;
         if (mark == left) changed.left = place;
         if (mark == right) changed.right = std::max(textWidth() - place, 0);
+        if (mark != tab) return;
+        auto& tabs = changed.tabs;
+        std::erase_if(tabs, [&](int32_t each) { return each == tab_ || (isMoved_ && each == place); });
+        if (isMoved_ && place > 0) tabs.insert(std::ranges::upper_bound(tabs, place), place);
     });
     return true;
 }
