@@ -2,6 +2,7 @@
 
 #include "person.h"
 
+#include "toolkit/controls.h"
 #include "toolkit/list_controls.h"
 
 namespace {
@@ -929,6 +930,36 @@ TEST(PersonAtARowscape, ClicksOnTheRowThatTheWheelOrAKeyHasBroughtThere) {
         click(name);
         serveMessages();
         EXPECT_EQ(application.call("main", "Place"), "2,2 of 60");
+        close(application);
+    }});
+}
+
+// The wheel scrolls the text of the field that somebody is in, and the rows when there is no more of it in that direction.
+TEST(PersonAtARowscape, ReadsALongTextWithTheWheel) {
+    Application application(
+        windowWith("rowscape(processing=grid) column(name=id type=long) column(name=name width=150 edit.multiline=yes) "
+                   "column(name=total type=decimal) column(name=state)",
+                   "event Open ()\n long row\n for row = 4 to 60\n  list.InsertRow(0)\n end for\n "
+                   "list.SetItem(1, 2, \"1~r~n2~r~n3~r~n4~r~n5~r~n6~r~n7~r~n8\")\nend event\n"));
+    application.run({[&] {
+        POINT place{130, 40};
+        ClientToScreen(application.window("list"), &place);
+        click(place);
+        serveMessages();
+        const HWND field = GetFocus();
+        const auto after = [&](int32_t steps) {
+            turnWheel(place, steps);
+            serveMessages();
+            RECT now;
+            GetWindowRect(field, &now);
+            return std::pair(SendMessageA(field, EM_GETFIRSTVISIBLELINE, 0, 0), now.contains(place));
+        };
+        const auto last = SendMessageA(field, EM_GETLINECOUNT, 0, 0) - 3;
+        EXPECT_EQ(after(-1), std::pair(intptr_t{3}, true));
+        EXPECT_EQ(after(-1), std::pair(last, true));
+        EXPECT_EQ(after(1), std::pair(last - 3, true));
+        EXPECT_EQ(after(-1), std::pair(last, true));
+        EXPECT_FALSE(after(-1).second);
         close(application);
     }});
 }

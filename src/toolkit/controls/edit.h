@@ -67,7 +67,7 @@ class Edit : public Recorded<Edit> {
     void scrollTo(ptrdiff_t line, ptrdiff_t x);   // or as near as the text allows
     void scrollToCaret();
     bool scrollByBar(int32_t bar, uintptr_t request);   // the word of WM_VSCROLL; false: it was there already
-    bool turnWheel(int32_t delta);                      // false: there is nothing to scroll
+    bool turnWheel(int32_t delta);                      // false: there is no more text in that direction
     void updateBars();
     void makeCaret();
     void placeCaret();

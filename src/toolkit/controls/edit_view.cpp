@@ -115,7 +115,8 @@ bool Edit::scrollByBar(int32_t bar, uintptr_t request) {
 }
 
 bool Edit::turnWheel(int32_t delta) {
-    if (!hasLines() || text_.lineCount() <= visibleLines()) return false;
+    const bool hasMore = delta > 0 ? firstLine_ > 0 : firstLine_ + visibleLines() < text_.lineCount();
+    if (!hasLines() || !hasMore) return false;
     wheelRest_ += delta;
     const int32_t steps = wheelRest_ / WHEEL_DELTA;
     wheelRest_ -= steps * WHEEL_DELTA;
