@@ -143,4 +143,23 @@ TEST(BackgroundsTest, WhatChangesLeavesNothingBehind) {
     }});
 }
 
+// Such as at the end of the day, when everything closes.
+TEST(BackgroundsTest, AWindowMayCloseWhileABoxTellsOfADamagedPicture) {
+    const TemporaryFolder folder;
+    const std::string damaged = folder.path() + "/phone.jpg";
+    std::ofstream(damaged) << "no picture";
+    for (const char* change : {"PictureName = ", "Enabled = false\n photo.PictureName = "}) {
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\nend type\ntype photo from PicturePushButton within main\nend type\n"
+              "event Timer ()\n photo." +
+                  std::string(change) + "\"" + damaged + "\"\nend event\n"}});
+        testing_platform::showBoxes(true);
+        application.run({[&] { PostMessageA(application.window("main"), WM_TIMER, 1, 0); },
+                         [&] { SendMessageA(application.window("main"), WM_CLOSE, 0, 0); }});   // and the box with it
+        testing_platform::showBoxes(false);
+    }
+}
+
 }   // namespace

@@ -129,6 +129,7 @@ OS_PICTURE* Painting::picture(const Part& part) {
     source.name = part.file.c_str();
     source.libraries = libraries.data();
     source.session = presentation_.session;
+    source.flags = picture_without_messages;   // a box would open in the midst of painting
     source.width = place.width();
     source.height = place.height();
     return found->second = osImageCreate(&source);

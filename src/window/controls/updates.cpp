@@ -196,7 +196,7 @@ void FN_UpdEnabled(obThis* session, FN_CTLDATA* control, uint32_t field) {
     if (control->type() == class_picture_button &&
         FN_ActObjCheck(session, control)) {   // it may have another picture now
         setUpPicture(session, *control);
-        updates::redraw(control->window, false);
+        if (FN_ActObjCheck(session, control)) updates::redraw(control->window, false);
     }
 }
 

@@ -162,7 +162,10 @@ void setUpPicture(obThis* session, FN_CTLDATA& control) {
         source.flags = picture_animated | (wanted.keepsSize ? picture_in_its_size : 0);
         source.width = client.width();
         source.height = client.height();
-        state.image = isStockName(wanted.name) ? stockImage(session, window, source) : osImageCreate(&source);
+        OS_PICTURE* const image =
+            isStockName(wanted.name) ? stockImage(session, window, source) : osImageCreate(&source);
+        if (!image && !IsWindow(window)) return;   // closed while a box told of a damaged one
+        state.image = image;
         const uint32_t stock = state.image && isStockName(wanted.name) ? FN_ResGetBitmapID(wanted.name) : 0;
         if (stock)
             state.icon =
@@ -191,6 +194,7 @@ void picture(obThis* session, FN_CTLDATA* control, uint32_t) {
     constexpr int32_t button_edges = 6;
     const bool isButton = control->type() == class_picture_button;
     setUpPicture(session, *control);
+    if (!FN_ActObjCheck(session, control)) return;
     const OS_PICTURE* image = stateOf<PictureState>(*control).image;
     const HWND window = control->window;
     const int32_t edges = isButton ? button_edges : 0;
