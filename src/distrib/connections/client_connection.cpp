@@ -3,6 +3,7 @@
 // Each operation is a question and its reply. When it fails, the script's event Error may have it done again, ignore it, or give a
 // value in place of a call's result.
 
+#include <algorithm>
 #include <new>
 #include <string>
 
@@ -22,6 +23,7 @@
 #include "objmgr/values/references.h"
 #include "objmgr/values/values.h"
 #include "platform/text.h"
+#include "platform/thread.h"
 #include "sessions/remote_instance.h"
 #include "sessions/session_calls.h"
 
@@ -209,11 +211,13 @@ private:
     template <class Work>
     HRESULT repeat(Work work) {
         const platform::Counted<IUnknown> kept(this);   // the event may close the connection
-        for (;;) {
+        constexpr uint32_t longest = 500;
+        for (uint32_t pause = 1;; pause = std::min(2 * pause, longest)) {   // a server needs its time to begin
             int32_t failures = 0;
             HRESULT result = work();
             if (result < 0) result = HandleError(result, &failures, nullptr, 0);
             if (result != ob_retry) return result;
+            Sleep(pause);
         }
     }
     template <class Check, class Write, class Read>
