@@ -260,6 +260,30 @@ TEST(EventsTest, F1AsksForHelpInEachControl) {
     }});
 }
 
+// Not all keyboards have a menu key.
+TEST(EventsTest, ShiftAndF10AskForTheMenuOfAControl) {
+    Events events(R"(
+global type main from Window
+end type
+type choice from TextList within main
+   event Asked () for kzm_contextmenu
+end type
+event choice.Asked ()
+   parent.Tag += "asked "
+end event
+)");
+    events.run({[&] {
+        SetFocus(events.window("choice"));
+        pressKey(VK_SHIFT);
+        typeKey(VK_F10);
+        releaseKey(VK_SHIFT);
+        typeKey(VK_APPS);
+        serveMessages();
+        EXPECT_EQ(events.take(), "asked asked ");
+        events.close();
+    }});
+}
+
 // What a message holds becomes arguments, what a script answers becomes the message's result.
 TEST(EventsTest, MessagesByNumberHaveArgumentsAndAnswers) {
     Events events(R"(

@@ -154,7 +154,11 @@ intptr_t handleKey(HWND window, uint32_t message, int32_t key, intptr_t value) {
     switch (message) {
     case WM_SYSKEYDOWN:
         thread_state.altAlone = isAlt || isF10;
-        if (isF10 && GetKeyState(VK_SHIFT) < 0) return SendMessageA(window, WM_CONTEXTMENU, window, -1);
+        if (isF10 && GetKeyState(VK_SHIFT) < 0) {   // as the menu key, also where a control has handed it on
+            thread_state.altAlone = false;
+            const HWND asked = IsChild(window, GetFocus()) ? GetFocus() : window;
+            return SendMessageA(asked, WM_CONTEXTMENU, asked, -1);
+        }
         if (key == f4 && value & alt_held && !isKeyHeld())
             if (const HWND top = activatedWith(window); top && !(GetClassLongA(top, GCL_STYLE) & CS_NOCLOSE))
                 PostMessageA(top, WM_SYSCOMMAND, SC_CLOSE, 0);
