@@ -1121,6 +1121,32 @@ TEST(PersonAtARowscape, StaysWhereTheWheelHasLed) {
     }});
 }
 
+// A form beside a list is led to the list's row, and to none of its fields. Who goes there by a key types into the first one.
+TEST(PersonAtARowscape, TypesIntoTheFirstFieldOfAFormToWhichAKeyHasLed) {
+    const std::string create = ".Create(\"column(name=id type=long tab=0) column(name=name)\")\n";
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type list from Rowscape within main\n integer Width = 1500, Height = 500\nend type\n"
+          "type card from Rowscape within main\n integer Width = 1500, Height = 500\nend type\n"
+          "event Open ()\n list" +
+              create + " card" + create +
+              " list.ImportString(\"1~tAnna~n2~tBert\")\n list.ShareData(card)\nend event\n"
+              "event list.RowChanged ()\n if currentrow > 0 then card.ScrollToRow(currentrow)\nend event\n"
+              "public function string Typed ()\n card.AcceptText()\n return card.GetItemString(1, 2)\nend "
+              "function\n"}});
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        SetFocus(application.window("card"));
+        serveMessages();
+        type("Cem");
+        EXPECT_EQ(application.call("main", "Typed"), "Cem");
+        close(application);
+    }});
+}
+
 // Weights are typed one below the other, and a timer reads those that lack one.
 TEST(PersonAtARowscape, GoesOnWithTheNextRowThatIsLeft) {
     for (const int32_t key : {VK_RETURN, VK_DOWN, VK_TAB}) {
