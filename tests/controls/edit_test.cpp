@@ -517,6 +517,22 @@ TEST_F(EditControl, IsPainted) {
     EXPECT_GT(countOf(GetSysColor(COLOR_WINDOW), 10 + blank.x, 110), 500);
 }
 
+// As where a form shows the remark in several lines, and a list beside it in one: the letters stand where the caret goes.
+TEST_F(EditControl, ShowsLineEndsInOneLine) {
+    make(ES_AUTOHSCROLL | ES_NOHIDESEL, "a\r\nb\r\nc\r\nd", 200, 19);
+    const auto firstMarked = [&](int32_t position) {
+        select(position, position + 1);
+        serveMessages();
+        const Shot shot = shotOf(parent);
+        const COLORREF color = GetSysColor(COLOR_HIGHLIGHT);
+        const uint32_t pixel = (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
+        int32_t x = 10;
+        while (x < 210 && (shot.at(x, 12) & 0xFFFFFF) != pixel) ++x;
+        return x;
+    };
+    EXPECT_EQ(firstMarked(9) - firstMarked(0), placeOf(9).x - placeOf(0).x);
+}
+
 TEST_F(EditControl, HidesPasswords) {
     make(ES_AUTOHSCROLL | ES_PASSWORD, "secret", 100, 19);
     SetFocus(parent);   // takes the caret away, which blinks

@@ -238,10 +238,11 @@ void Edit::paintLine(HDC context, size_t line, int32_t top) {
         while (i < pieceEnd && x < format_.right) {
             const bool isTab = all[i] == '\t' && hasLines();
             if (isTab && i > start) break;
-            const int32_t width = text_.widthAt(i, relative);
-            x += width;
-            relative += width;
-            i = text_.next(i);
+            for (const size_t next = text_.next(i); i < next; i += characterAt(all.data() + i).size) {   // \r\n are two
+                const int32_t width = text_.widthAt(i, relative);
+                x += width;
+                relative += width;
+            }
             if (x <= format_.left) {
                 shown = i;
                 shownX = x;
