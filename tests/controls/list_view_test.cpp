@@ -555,6 +555,9 @@ TEST_F(ListViews, SelectWhatARectangleTouches) {
     send(LVM_SETEXTENDEDLISTVIEWSTYLE, 0, LVS_EX_FULLROWSELECT);
     click({from.x, on(5).y});   // the row is coloured there, too
     EXPECT_EQ(selected(), ".....x");
+    const int32_t before = placeOf(1).top - placeOf(0).top;
+    send(LVM_SETEXTENDEDLISTVIEWSTYLE, 0, LVS_EX_GRIDLINES);   // which have room of their own below the letters
+    EXPECT_EQ(placeOf(1).top - placeOf(0).top, before + 1);
 }
 
 TEST_F(ListViews, FindWhatIsTyped) {

@@ -221,6 +221,7 @@ void ListView::changeExtendedStyle(uint32_t style) {
     if (changed & style & LVS_EX_CHECKBOXES)
         for (auto& each : items_)
             if (!(each->state & LVIS_STATEIMAGEMASK)) each->state |= empty_box;
+    if (changed & LVS_EX_GRIDLINES) forgetSizes();
     layoutChanged();
 }
 

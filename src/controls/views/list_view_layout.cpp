@@ -44,7 +44,7 @@ SIZE ListView::wrappedSize(const char* text) const {
 void ListView::measure() {
     SelectObject(ruler_, font_);
     textHeight_ = std::max(1, textSize("Sample").cy);
-    rowHeight_ = std::max(smallIcons_.height + 1, textHeight_);
+    rowHeight_ = std::max(smallIcons_.height + 1, textHeight_) + (has(LVS_EX_GRIDLINES) ? 1 : 0);   // the line's
 }
 
 void ListView::forgetSizes() {
