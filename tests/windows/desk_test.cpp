@@ -230,6 +230,20 @@ TEST_F(Display, APressOnAWaitingWindowBringsBackTheMinimisedQuestion) {
     EXPECT_TRUE(IsIconic(asking));
 }
 
+// A warning that a timer opens beside a question isn't modal, or the window manager keeps it above the question, whose keys go on working.
+TEST_F(Display, WhatOpensBesideAQuestionMayLieBelowIt) {
+    const HWND owner = make('o', 0, WS_OVERLAPPEDWINDOW | WS_VISIBLE, {100, 100, 600, 400});
+    EnableWindow(owner, 0);
+    const auto openBeside = [&](char name) {
+        const HWND window = make(name, owner, WS_POPUP | WS_CAPTION | WS_VISIBLE, {200, 200, 300, 300});
+        testing_platform::serveMessages();
+        return window;
+    };
+    const HWND question = openBeside('q'), warning = openBeside('w');
+    EXPECT_TRUE(listener.looks[question].modal);
+    EXPECT_FALSE(listener.looks[warning].modal);
+}
+
 TEST_F(Display, ShowsThePointersShapeInEachWindow) {
     const HWND arrow = makeTop('a', {0, 0, 100, 100}), beam = makeTop('b', {200, 0, 300, 100});
     own = [&](HWND window, uint32_t message, uintptr_t word, intptr_t value) -> intptr_t {

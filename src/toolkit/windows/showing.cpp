@@ -93,10 +93,21 @@ void keepLimits(const Look& from, Look& to) {
     to.maximumHeight = from.maximumHeight;
 }
 
+// Another one is there for which the owner waits: what a timer opens beside it must not lie over that question.
+bool isBesideDialog(HWND window) {
+    Locked guard(tables_lock);
+    const Window* const found = windows::find(window);
+    for (const Window* each = frontOfDesktop(); found && each; each = each->below)
+        if (each != found && each->owner && each->owner == found->owner && canBeSeen(each) && canWork(each))
+            return true;
+    return false;
+}
+
 void tell(Presenter& presenter, HWND window, Told& before, Told now) {
     keepLimits(before.look, now.look);
     // One that is shown already doesn't become modal: the window manager would give it the keyboard at once.
-    now.look.modal &= before.state == State::hidden ? now.look.enabled : before.look.modal;
+    const bool isNew = before.state == State::hidden;
+    now.look.modal = now.look.modal && (isNew ? now.look.enabled && !isBesideDialog(window) : before.look.modal);
     if (now.look != before.look) presenter.look(window, now.look);
     now.serial = before.serial;
     const bool isPlaced =
