@@ -218,6 +218,27 @@ TEST_F(MaskedFields, TheSameIsReadOfWhatIsTypedAndPasted) {
     }
 }
 
+TEST_F(MaskedFields, DayAndMonthStandInTheOrderOfTheMask) {
+    for (const char* country : {"0", "1", "2"}) {
+        region_.set({{"iDate", country}});
+        for (const auto& [mask, entered, expected] :
+             {std::tuple{"DD.MM.YYYY HH:MM", "01.06.2026 09:05:00", "01.06.2026 09:05"},
+              {"DD.MM.YYYY HH:MM", "1.6.2026 9:05 pm", "01.06.2026 21:05"},
+              {"MM/DD/YYYY HH:MM AM/PM", "1/6/2026 9 pm", "01/06/2026 09:00 PM"},
+              {"YY-MM-DD HH:MM", "03-01-06 9:05 pm", "03-01-06 21:05"},
+              {"DD.MM.YYYY HH:MM", "06/13/2026 9:05 pm", "none"}}) {
+            SCOPED_TRACE(std::string(entered) + " in " + country);
+            const auto entry = [&] { return KZE_FmtGetData(control) ? platform::controls::textOf(control) : "none"; };
+            field(mask, mask_datetime);
+            type(entered);
+            EXPECT_EQ(entry(), expected);
+            field(mask, mask_datetime);
+            paste(entered);
+            EXPECT_EQ(entry(), expected);
+        }
+    }
+}
+
 TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
     for (const auto& [mask, type_, typed, isLost] :
          {std::tuple{"#####", mask_string, "12x345", false},   // a slip that was heard

@@ -308,17 +308,34 @@ bool goesOnFromYear(const Letters& keys) {
     return beginsWithYear(keys) && end < keys.size() && keys[end] == keys[4];
 }
 
-// As the country has it, or a computer: 9:30 PM for HH:MM, and 2026-04-05 for DD.MM.YYYY. What is still to come of that is 1 January, or the
+dates::DateOrder orderOf(const Mask& mask) {
+    const auto placeOf = [&](Input input) { return std::ranges::find(mask.places(), input, &Place::input); };
+    const auto day = placeOf(Input::day), month = std::min(placeOf(Input::month), placeOf(Input::monthName));
+    if (placeOf(Input::year) < std::min(day, month)) return dates::DateOrder::year_first;
+    if (std::max(day, month) == mask.places().end()) return dates::DateOrder::of_settings;
+    return day < month ? dates::DateOrder::day_first : dates::DateOrder::month_first;
+}
+
+// Day and month stand in the order of the mask: the country's would exchange them. That one is asked where they can't be taken for each other,
+// by a month's name, which is longer than AM, or with a year behind them for YYYY-MM-DD.
+SH_TIME writtenTime(const Mask& mask, const Letters& keys) {
+    const dates::DateOrder order = orderOf(mask);
+    const SH_TIME written = parseTime(mask, bytesOf(keys), order);
+    const bool mayDiffer = order == dates::DateOrder::year_first || std::ranges::count_if(keys, isLetter) > 2;
+    return isNone(written) && mayDiffer ? parseTime(mask, bytesOf(keys)) : written;
+}
+
+// As people write it, or a computer: 9:30 PM for HH:MM, and 2026-04-05 for DD.MM.YYYY. What is still to come of that is 1 January, or the
 // first of the month. Nothing of which the mask shows another value, such as 1931 for YY; but it may show a part, as of 09:30:15.
 std::optional<Typed> typeAsWritten(const Mask& mask, const Edited& from, const Letters& keys) {
     if (digitsAt(keys, 0) == keys.size()) return {};   // 10157 isn't 10:57
     for (size_t at = keys.find(':'); at != Letters::npos; at = keys.find(':', at + 1))
         if (digitsAt(keys, at + 1) > 2) return {};   // 9:003 has a digit too many
     constexpr std::u32string_view usual = U"2026-01-01";
-    SH_TIME written = parseTime(mask, bytesOf(keys));
+    SH_TIME written = writtenTime(mask, keys);
     const bool isWhole = !isNone(written);
     if (!isWhole && beginsWithYear(keys))
-        written = parseTime(mask, bytesOf(keys + Letters(usual.substr(std::min(keys.size(), usual.size())))));
+        written = writtenTime(mask, keys + Letters(usual.substr(std::min(keys.size(), usual.size()))));
     if (isNone(written)) return {};
     Typed made{from};
     made.text = show(mask, &written).text;

@@ -436,7 +436,7 @@ std::optional<SH_TIME> timeOf(const Mask& mask, std::u32string_view shown) {
     return value;
 }
 
-SH_TIME parseTime(const Mask& mask, const std::string& text) {
+SH_TIME parseTime(const Mask& mask, const std::string& text, dates::DateOrder order) {
     const Letters letters = lettersOf(text);
     const auto asShown = [&]() -> std::optional<SH_TIME> {
         if (letters.size() != mask.length()) return {};
@@ -453,7 +453,8 @@ SH_TIME parseTime(const Mask& mask, const std::string& text) {
     // With other signs between its parts it is written as the country has it, such as 05.04.2026 under MM/DD/YYYY.
     constexpr int32_t kinds[] = {parse_date, parse_time, parse_date_time};
     SH_TIME value = no_value;
-    return shdtParse(&value, text.c_str(), kinds[mask.type() - mask_date]) == 0 ? value : asShown().value_or(no_value);
+    const int32_t fault = shdtParseInOrder(&value, text.c_str(), kinds[mask.type() - mask_date], order);
+    return fault == 0 ? value : asShown().value_or(no_value);
 }
 
 }   // namespace masks

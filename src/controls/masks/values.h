@@ -45,7 +45,7 @@ std::string withOwnPoint(std::string number);
 std::optional<SH_TIME> partsOf(const Mask& mask, std::u32string_view shown);
 std::optional<SH_TIME> timeOf(const Mask& mask, std::u32string_view shown);   // only one that exists
 // What a person or a program wrote, in the mask's form or in another usual one; `no_value` when it can't be understood.
-SH_TIME parseTime(const Mask& mask, const std::string& text);
+SH_TIME parseTime(const Mask& mask, const std::string& text, dates::DateOrder order = dates::DateOrder::of_settings);
 
 // A number as `numberOf` gives it.
 double doubleOf(const std::string& number);
