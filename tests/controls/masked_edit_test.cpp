@@ -206,6 +206,11 @@ TEST_F(MaskedFields, TheSameIsReadOfWhatIsTypedAndPasted) {
           {"HH:MM AM/PM", mask_time, "12:30 am", "12:30 AM"},
           {"MM/DD/YYYY HH:MM AM/PM", mask_datetime, "1/2/2025 12:30", "01/02/2025 12:30 PM"},
           {"HH:MM", mask_time, "9:30 pm", "21:30"},
+          {"HH:MM", mask_time, "9:30 p.m.", "21:30"},
+          {"HH:MM AM/PM", mask_time, "7 p", "07:00 PM"},
+          {"HH:MM AM/PM", mask_time, "7 p.m.", "07:00 PM"},
+          {"HH:MM AM/PM", mask_time, "12 a", "12:00 AM"},
+          {"MM/DD/YYYY HH:MM AM/PM", mask_datetime, "1/2/2025 7 p", "01/02/2025 07:00 PM"},
           {"###,##0.00", mask_decimal, "Fr. 12.50", "12.50"},
           {"###,##0.00", mask_decimal, "Fr. 12", "12.00"},
           {"###,##0.00", mask_decimal, "(12,50)", "-12.50"}}) {
@@ -282,6 +287,9 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"MM/DD/YYYY", mask_date, "3/202025", false},   // without the second sign
           {"HH:MM", mask_time, "21h05", false},
           {"HH:MM", mask_time, "1h30", true},   // 13:00
+          {"HH:MM", mask_time, "7 p", true},    // not 07:00
+          {"HH:MM", mask_time, "7:05 p", true},
+          {"HH:MM", mask_time, "7 Uhr", false},
           {"!!-####", mask_string, "grOO12", true},
           {"DD MMM YYYY", mask_date, "05 MAI 2026", true},     // not MAR
           {"MMM DD, YYYY", mask_date, "OKT 05, 2026", true},   // not 20 May
@@ -405,6 +413,7 @@ TEST_F(MaskedFields, WhatIsPastedAndNoValueLeavesTheOneThatStandsThere) {
           {"MM/DD/YYYY", mask_date, "01/31/2000", "March 2025", "01/31/2000"},
           {"MM/DD/YY", mask_date, "01/31/00", "3/2025 9:30", "01/31/00"},
           {"HH:MM", mask_time, "07:30", "noon", "07:30"},
+          {"HH:MM", mask_time, "07:30", "9 p", "07:30"},
           {"###,##0.00", mask_decimal, "7.50", "12 x 5", "7.50"},
           {"###,##0.00", mask_decimal, "7.50", "1E+05", "7.50"},
           {"###,##0.00", mask_decimal, "7.50", "3-5", "7.50"},

@@ -316,13 +316,35 @@ dates::DateOrder orderOf(const Mask& mask) {
     return day < month ? dates::DateOrder::day_first : dates::DateOrder::month_first;
 }
 
+// Behind a time, as in 7 pm, 7 p.m. or 7 p.
+Letters halfBehind(const Letters& keys) {
+    const size_t start = keys.find_last_of(U"0123456789 ") + 1;
+    Letters word = start ? keys.substr(start) : Letters();
+    std::erase(word, U'.');
+    return word;
+}
+Letters wholeHalf(const Letters& word) {   // as it is written in each country; empty: it is none
+    const std::string begin = bytesOf(word);
+    for (const auto& [half, name] : {std::pair{region().morning, U"AM"}, {region().afternoon, U"PM"}})
+        if (!begin.empty() && _strnicmp(bytesOf(half).c_str(), begin.c_str(), static_cast<uint32_t>(begin.size())) == 0)
+            return name;
+    return {};
+}
+// A single letter is a half only where the mask has one.
+Letters withWholeHalf(const Mask& mask, const Letters& keys) {
+    const Letters word = halfBehind(keys), half = wholeHalf(word);
+    if (half.empty() || (word.size() == 1 && !mask.hasHalfDay())) return keys;
+    return keys.substr(0, keys.find_last_of(U"0123456789 ") + 1) + half;
+}
+
 // Day and month stand in the order of the mask: the country's would exchange them. That one is asked where they can't be taken for each other,
 // by a month's name, which is longer than AM, or with a year behind them for YYYY-MM-DD.
 SH_TIME writtenTime(const Mask& mask, const Letters& keys) {
     const dates::DateOrder order = orderOf(mask);
-    const SH_TIME written = parseTime(mask, bytesOf(keys), order);
+    const std::string text = bytesOf(withWholeHalf(mask, keys));
+    const SH_TIME written = parseTime(mask, text, order);
     const bool mayDiffer = order == dates::DateOrder::year_first || std::ranges::count_if(keys, isLetter) > 2;
-    return isNone(written) && mayDiffer ? parseTime(mask, bytesOf(keys)) : written;
+    return isNone(written) && mayDiffer ? parseTime(mask, text) : written;
 }
 
 // As people write it, or a computer: 9:30 PM for HH:MM, and 2026-04-05 for DD.MM.YYYY. What is still to come of that is 1 January, or the
@@ -431,7 +453,9 @@ Typed typeTime(const Mask& mask, const Edited& from, const Letters& keys) {
     if (const Typed other = typeEach(mask, from, keys, true); !other.leftOut) return other;   // 22040405
     if (const std::optional<Typed> other = typeAsWritten(mask, from, keys)) return *other;
     Typed other = typeWithoutWords(mask, from, keys).value_or(made);
-    if (hasMonthAsWord(mask, keys) && timeOf(mask, other.text)) ++other.leftOut, other.isCut = true;
+    const bool lacksMonth = hasMonthAsWord(mask, keys) && timeOf(mask, other.text);
+    const bool lacksHalf = mask.has(Input::hour) && !wholeHalf(halfBehind(keys)).empty();   // 7 p isn't 07:00
+    if (lacksMonth || lacksHalf) ++other.leftOut, other.isCut = true;
     return other;
 }
 
