@@ -929,7 +929,6 @@ TEST_F(MaskedFields, ZerosAreAValueWhenTheyAreEntered) {
     for (const auto& [mask, kind, keys, entered] : {std::tuple{"HH:MM", mask_time, "0000", "00:00"},
                                                     {"HH:MM", mask_time, "7\b", ""},
                                                     {"HH:MM", mask_time, "x", ""},
-                                                    {"HH:MM AM/PM", mask_time, "0000", ""},   // there is no such time
                                                     {"DD.MM.YYYY", mask_date, "0000", ""},
                                                     {"(###) ###", mask_string, "5\b", ""},
                                                     {"#,##0.00", mask_decimal, "0", "0.00"},
@@ -960,6 +959,32 @@ TEST_F(MaskedFields, ZerosAreAValueWhenTheyAreEntered) {
     EXPECT_EQ(KZE_FmtGetData(control), nullptr);
     paste("00:00");
     EXPECT_NE(KZE_FmtGetData(control), nullptr);
+}
+
+TEST_F(MaskedFields, MidnightIsEnteredWithTwelveHours) {
+    const auto entered = [&] {
+        masks::showAsRead(control);
+        const auto* time = static_cast<const SH_TIME*>(KZE_FmtGetData(control));
+        return time && time->hour == 0 && !KZE_IsEmpty(control) ? platform::controls::textOf(control) : "none";
+    };
+    for (const char* keys : {"0:00", "0", "0000", "00:00 am", "12 am"}) {
+        SCOPED_TRACE(keys);
+        field("HH:MM AM/PM", mask_time, "09:30");
+        type(keys, 0, 8);
+        EXPECT_EQ(entered(), "12:00 AM");
+        key(VK_DELETE, 0, 8);
+        EXPECT_EQ(entered(), "none");
+        EXPECT_EQ(platform::controls::textOf(control), "00:00 AM");
+    }
+    paste("0:00");
+    EXPECT_EQ(entered(), "12:00 AM");
+    KZE_FmtSetDataString(control, "00:00 AM");
+    EXPECT_EQ(entered(), "none") << "a program writes what an empty field shows";
+    SetWindowTextA(control, "00:00 AM");
+    EXPECT_EQ(entered(), "none");
+    field("HH:MM AM/PM", mask_time, nullptr, mask_spin);
+    type("0:00");
+    EXPECT_EQ(key(VK_UP, 0), "[01]:00 AM");
 }
 
 // So people see whether they go on with the rest, or with an empty field.

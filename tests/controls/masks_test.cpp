@@ -195,7 +195,8 @@ TEST_F(Masks, DatesAndTimesAreRead) {
         {"HH:MM", mask_time, "00:00", "0-01-00 00:00"},
         {"HH:MM AM/PM", mask_time, "12:05 AM", "0-01-00 00:05"},
         {"HH:MM AM/PM", mask_time, "12:05 PM", "0-01-00 12:05"},
-        {"HH:MM AM/PM", mask_time, "00:00 AM", "null"},
+        {"HH:MM AM/PM", mask_time, "00:00 AM", "0-01-00 00:00"},
+        {"HH:MM AM/PM", mask_time, "00:00 PM", "null"},
         {"MM/DD/YY HH:MM", mask_datetime, "12/31/49 23:59", "2049-12-31 23:59"},
         {"MM/DD/YY HH:MM", mask_datetime, "00/00/00 00:00", "null"},
     };

@@ -102,7 +102,11 @@ intptr_t MaskedEdit::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case EM_UNDO:
         if (isOurs) return takeBack(message, word, value);
         break;
-    case WM_SETTEXT: typing_.isEntered = true; break;
+    case WM_SETTEXT: {
+        const auto* const text = reinterpret_cast<const char*>(value);
+        typing_.isEntered = !mask_.isTime() || !text || !isBlank(mask_, lettersOf(text));
+        break;
+    }
     case EM_SETSEL: typing_.isLeft = true; break;   // also where it was selected before
     case WM_LBUTTONDOWN:
         typing_.isLeft = true;
@@ -273,7 +277,7 @@ void MaskedEdit::setText(const char* text, By by) {
     if (mask_.isTime()) {
         SH_TIME value = parseTime(mask_, text);
         // 4.3.2026 under d.m.yyyy is the fourth of March in each country.
-        const bool isAsTyped = isNone(value) || mask_.hasShortParts();
+        const bool isAsTyped = isNone(value) ? !isBlank(mask_, lettersOf(text)) : mask_.hasShortParts();
         if (const auto typed = isAsTyped ? pasted(mask_, lettersOf(text)) : std::nullopt)
             value = timeOf(mask_, lettersOf(*typed)).value_or(no_value);
         const std::optional<SH_TIME> read = timeOf(mask_, masks::show(mask_, &value).text);
@@ -314,7 +318,8 @@ void MaskedEdit::showAsRead() {
         return;
     }
     const Letters& shown = now.text;
-    const std::optional<SH_TIME> value = mask_.isTime() && !showsCode_ ? timeOf(mask_, shown) : std::nullopt;
+    const bool isTime = mask_.isTime() && !showsCode_ && !isEmpty();
+    const std::optional<SH_TIME> value = isTime ? timeOf(mask_, shown) : std::nullopt;
     if (!value || masks::show(mask_, &*value).text == shown) return;
     const auto isModified = static_cast<uintptr_t>(pass(EM_GETMODIFY));
     setData(&*value);

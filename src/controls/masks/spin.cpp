@@ -271,7 +271,7 @@ bool MaskedEdit::spinTime(bool up) {
     if (lowest && highest && isAfter(*lowest, *highest)) lowest.reset(), highest.reset();
 
     std::optional<SH_TIME> value = partsOf(mask_, before.text);
-    if (!value || isBlank(mask_, before.text)) {
+    if (!value || (isBlank(mask_, before.text) && !before.isEntered)) {
         SH_TIME now;
         value = up && lowest ? *lowest : !up && highest ? *highest : *shdtNow(&now);
     } else {

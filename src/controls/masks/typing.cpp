@@ -171,10 +171,12 @@ std::optional<std::string> pasted(const Mask& mask, Letters text) {
     if (mask.isTime()) text = withoutWordsOf(mask, std::move(text));
     const Shown empty = show(mask, nullptr);
     const Typed made = type(mask, {.text = empty.text, .caret = empty.caret, .isReplaced = true}, withoutBlanks(text));
-    const bool isValue = !mask.isTime() || timeOf(mask, made.text) || masks::isBlank(mask, text);
+    const std::optional<SH_TIME> time = mask.isTime() ? timeOf(mask, made.text) : std::nullopt;
+    const bool isValue = !mask.isTime() || time || masks::isBlank(mask, text);
     const bool lacksPart =
         made.isCut && made.outcome != Edited::refused;   // as 5.4. does, and 05.04.2026 10:00 for a date alone doesn't
-    return made.isTaken && !made.leftOut && !lacksPart && isValue ? std::optional(bytesOf(made.text)) : std::nullopt;
+    if (!made.isTaken || made.leftOut || lacksPart || !isValue) return {};
+    return bytesOf(time ? show(mask, &*time).text : made.text);   // 0:00 is 12:00 AM
 }
 
 // ---- erasing --------------------------------------------------------------------------------------------------------

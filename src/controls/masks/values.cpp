@@ -419,8 +419,8 @@ std::optional<SH_TIME> timeOf(const Mask& mask, std::u32string_view shown) {
     if (!value || !exists(*value)) return std::nullopt;
     const bool isZero = isAllZero(mask, shown), hasDate = value->year != no_date, hasTime = value->hour != no_time;
     if (mask.type() == mask_time) {
-        if (!hasTime || (isZero && mask.hasHalfDay())) return std::nullopt;
-        return value;
+        const bool isOnlyHalf = isZero && value->hour;   // 00:00 PM
+        return hasTime && !isOnlyHalf ? value : std::nullopt;
     }
     if (isZero && (hasDate || mask.hasHalfDay())) return std::nullopt;
     if (mask.type() == mask_date) {
