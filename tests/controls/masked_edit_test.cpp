@@ -961,6 +961,19 @@ TEST_F(MaskedFields, ZerosAreAValueWhenTheyAreEntered) {
     EXPECT_NE(KZE_FmtGetData(control), nullptr);
 }
 
+TEST_F(MaskedFields, BackspaceGoesBackOverTheHalfOfTheDay) {
+    field("HH:MM AM/PM", mask_time, "09:05 AM");
+    key(VK_END);
+    key(VK_BACK);
+    EXPECT_EQ(key(VK_BACK), "09:05 |AM");
+    EXPECT_EQ(type("pm"), "09:05 PM|");
+    key(VK_END);
+    for (int32_t i = 0; i < 6; ++i) key(VK_BACK);
+    EXPECT_EQ(shown(), "|00:00 AM");
+    EXPECT_TRUE(KZE_IsEmpty(control));
+    EXPECT_EQ(type("9:05"), "09:05 |AM");
+}
+
 TEST_F(MaskedFields, MidnightIsEnteredWithTwelveHours) {
     const auto entered = [&] {
         masks::showAsRead(control);

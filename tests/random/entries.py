@@ -97,8 +97,7 @@ def month(day, dice):
 
 
 def emptied(old, dice):
-    byDigits = [] if old[-1] == 'M' else [[key('End')] + [key('Back')] * (len(old) + 4)]   # Backspace doesn't go over these letters
-    return dice.choice([ALL + [key('Delete')], ALL + [key('X', 'Control')]] + byDigits)
+    return dice.choice([ALL + [key('Delete')], ALL + [key('X', 'Control')], [key('End')] + [key('Back')] * (len(old) + 4)])
 
 
 def ways(entry, old, dice, isTime, isSeen):

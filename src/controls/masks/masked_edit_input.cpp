@@ -299,9 +299,12 @@ void MaskedEdit::erase(bool back) {
         if (before.isSelected() && typing_.keys.empty()) return beginTyping(before);
         return stand(before, type(mask_, typing_.from, typing_.keys));
     }
-    // Who holds the Delete key from the beginning on takes away the whole number, and types the next one as into an empty field.
-    const bool goesOn = typing_.keys.empty() && typing_.found.from <= masks::show(mask_, nullptr).caret;
-    typing_.from = back ? eraseBefore(mask_, typing_.made) : eraseAfter(mask_, typing_.made, goesOn);
+    // Who holds the Delete key from the beginning on takes away the whole value, and types the next one as into an empty field. So does who holds
+    // Backspace from the end on.
+    const size_t first = typing_.found.from;
+    const bool isFromEdge = back ? first == typing_.found.text.size() : first <= masks::show(mask_, nullptr).caret;
+    const bool goesOn = typing_.keys.empty() && isFromEdge;
+    typing_.from = back ? eraseBefore(mask_, typing_.made, goesOn) : eraseAfter(mask_, typing_.made, goesOn);
     typing_.from.isEntered = isValueLeft(typing_.from);
     typing_.keys.clear();
     stand(before, {typing_.from});

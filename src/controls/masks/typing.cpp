@@ -226,7 +226,7 @@ bool isBehindHalfDay(const Mask& mask, size_t caret) {
 
 }   // namespace
 
-Edited eraseBefore(const Mask& mask, const Edited& now) {
+Edited eraseBefore(const Mask& mask, const Edited& now, bool goesOn) {
     if (mask.isNumber()) return eraseNumberBefore(mask, now);
     size_t place = now.caret;
     const auto isUnseen = [&](size_t at) { return now.text[at] == ' ' && mask.inputAt(at) != Input::literal; };
@@ -234,8 +234,11 @@ Edited eraseBefore(const Mask& mask, const Edited& now) {
         while (place > 0 && isUnseen(place - 1)) --place;
     if (mask.isTime())
         while (place > 0 && mask.inputAt(place - 1) == Input::literal) --place;
-    if (place == 0 || isBehindHalfDay(mask, now.caret)) return now;
-    return eraseAt(mask, now, place - 1, place - 1);
+    if (place == 0) return now;
+    const Edited next = eraseAt(mask, now, place - 1, place - 1);
+    const Shown empty = show(mask, nullptr);
+    const bool isEmpty = goesOn && mask.isTime() && next.caret <= empty.caret && isBlank(mask, next.text);
+    return isEmpty ? Edited{empty.text, empty.caret} : next;   // also without PM
 }
 
 Edited eraseAfter(const Mask& mask, const Edited& now, bool goesOn) {

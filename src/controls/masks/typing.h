@@ -51,8 +51,9 @@ Letters withoutBlanks(Letters text);   // letters and web pages have them around
 std::optional<std::string> pasted(const Mask& mask, Letters text);
 
 Edited eraseSelected(const Mask& mask, const Letters& text, size_t from, size_t to);
-Edited eraseBefore(const Mask& mask, const Edited& now);
-Edited eraseAfter(const Mask& mask, const Edited& now, bool goesOn);   // on: from the beginning to the last place
+// On: from the end to the first place, or from the beginning to the last one.
+Edited eraseBefore(const Mask& mask, const Edited& now, bool goesOn);
+Edited eraseAfter(const Mask& mask, const Edited& now, bool goesOn);
 
 // ---- texts (text_typing.cpp)
 // As it is kept at this place for input; nothing when it can't stand there.
