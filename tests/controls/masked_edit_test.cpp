@@ -863,6 +863,19 @@ TEST_F(MaskedFields, ANumberMayBeErasedAndTypedAnew) {
     EXPECT_EQ(type("7"), "3.7|5");
 }
 
+// Who types on from one part into the next leaves the digits there that are right.
+TEST_F(MaskedFields, DigitsAreCorrectedAcrossParts) {
+    for (const auto& [mask, kind, old, caret, typed, expected] :
+         {std::tuple{"hh:mm", mask_time, "07:15", 0, "84", "08:45"},
+          {"dd.mm.yyyy", mask_date, "2026-12-03", 1, "60", "06.02.2026"},
+          {"hh:mm", mask_time, "07:15", 0, "8:4", "08:04"}}) {
+        field(mask, kind, old);
+        send(EM_SETSEL, static_cast<uintptr_t>(caret), caret);
+        type(typed);
+        EXPECT_EQ(shown().substr(0, shown().find('|')) + shown().substr(shown().find('|') + 1), expected);
+    }
+}
+
 // In the middle of a value there is as much room as for a new one, and a digit too many leaves the others as they are.
 TEST_F(MaskedFields, ANumberIsCorrectedInTheMiddle) {
     field("#,##0.00", mask_decimal, "1200");

@@ -292,7 +292,7 @@ class Person:
         typed = ''.join(dice.choice('ABXY') if one == '!' else dice.choice('0123456789') for one in signs[at:at + count])
         new = old[:at] + typed + old[at + count:]
         self.wants(new)
-        isZero = mask in CODES and not (old[:at] + old[at + count:]).strip('0')   # then nothing is left before which a digit could come
+        isZero = self.mask in CODES and not (old[:at] + old[at + count:]).strip('0')   # then nothing is left before which a digit could come
         self.whole(new) if isZero else self.replace(at, typed)
         return new
 

@@ -41,6 +41,7 @@ Letters fullYear(const Letters& twoDigits) {
 struct Parts {
     Letters part = {};            // what was typed of the part in which the caret stands, from its first place on
     bool isWhole = false;         // the parts before it were typed too, or selected
+    bool isOver = false;          // an old value that isn't selected
     bool hasSeparators = false;   // as in 1.6.26
     bool hasWholeYear = false;    // as in 2204-04-05
     bool lacksDigit = false;      // 2 and 226 are no years, but 2026 may follow
@@ -162,11 +163,13 @@ private:
         const bool isShortYear = part.input == Input::year && part.runLength == 2;
         if (isShortYear && keys_.part.size() > 2) return lengthenYear(part);
         const bool isName = part.input == Input::monthName;
-        put(part, keys_.isWhole || isName ? whole(part) : withOld(part));
+        // Who types on over old digits without a sign between leaves those behind: 84 makes 08:45 of 07:15.
+        const bool standsAlone = keys_.isWhole && (!keys_.isOver || keys_.hasSeparators);
+        put(part, standsAlone || isName ? whole(part) : withOld(part));
         const int32_t highest = highestOf(mask_, part.input);
         const bool isFull =
             keys_.part.size() >= (isName ? 2 : part.runLength) || (highest && numberIn(keys_.part) * 10 > highest);
-        next_.caret = keys_.isWhole ? end : part.runStart + keys_.part.size();
+        next_.caret = standsAlone ? end : part.runStart + keys_.part.size();
         if (!isFull) return next_;
         const Parts keys = keys_;
         const Edited next = goOn(end);
@@ -276,7 +279,10 @@ bool isBehindColon(Input input) {
 
 Typed typeEach(const Mask& mask, const Edited& from, const Letters& keys, bool hasWholeYear = false) {
     Typed now{from};
-    Parts parts{.isWhole = from.isReplaced, .hasWholeYear = hasWholeYear, .old = from.text};
+    Parts parts{.isWhole = from.isReplaced,
+                .isOver = from.isEntered && !from.isReplaced,
+                .hasWholeYear = hasWholeYear,
+                .old = from.text};
     for (size_t at = 0; at < keys.size(); ++at) {
         const char32_t key = keys[at];
         now.isCut |= isYearInPlaceOfDay(mask, now.caret, keys, at);
