@@ -284,6 +284,7 @@ TEST_F(Pipeline, LeavesWholeCommitsWhenItsProcessIsKilled) {
         DBI_Disconnect(std::exchange(destination, memory));
     }
     std::filesystem::remove(file);
+    std::filesystem::remove(file + "-journal");
 }
 
 // A tool's way: what it makes from a query and a table is a definition that runs.

@@ -296,8 +296,9 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
                (word == VK_ESCAPE && own.view.typed ? DLGC_WANTALLKEYS : 0);
     case WM_KEYDOWN:
         endClick();
+        // What isn't taken goes on: F1 asks for help.
         if (pressKey(own, static_cast<uint32_t>(word))) return 1;
-        break;                                                              // F1 asks for help
+        break;
     case WM_CHAR: typeLetter(own, static_cast<uint32_t>(word)); return 1;   // it isn't meant for the window's buttons
     case WM_SYSCHAR:
         if (pressLetter(own, static_cast<uint32_t>(word)) || notify(own, Event::mnemonic)) return 1;
