@@ -1,5 +1,6 @@
 // The exported functions as their callers use them: results, lists, copies, the registry, text, executables.
 
+#include <filesystem>
 #include <thread>
 
 #include "fixture.h"
@@ -62,6 +63,13 @@ TEST_F(Interface, MakesLibrariesByTheirExtension) {
     EXPECT_EQ(LMI_DeleteLibrary(context, in("a.kzl").c_str()), 0);
     EXPECT_FALSE(std::filesystem::exists(in("a.kzl")));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 4);
+}
+
+TEST_F(Interface, FindsLibrariesWhosePathHasLettersOfSeveralBytes) {
+    std::string letters;
+    for (int i = 0; i < 90; ++i) letters += "ж";
+    std::filesystem::create_directory(in(letters));
+    EXPECT_EQ(contentIn(createWith(letters + "/" + letters + ".kzl", {"a.win"}), "a.win"), "a.win");
 }
 
 TEST_F(Interface, RefusesWhatDoesNotFitTheState) {

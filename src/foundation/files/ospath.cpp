@@ -8,6 +8,7 @@
 #include <cstring>
 
 #include "foundation/files/osfile.h"
+#include "foundation/text/multibyte.h"
 #include "foundation/text/storage_text.h"
 #include "platform/file.h"
 #include "platform/file_name.h"
@@ -37,18 +38,24 @@ std::string longNameOf(const std::string& path, std::string_view name) {
     return found.fileName;
 }
 
-// ---- path records
+// ---- path records. Their lengths count characters
+
+constexpr int32_t longest_name = 254, longest_extension = 3;
 
 template <size_t size>
 void setText(char (&field)[size], std::string_view text) {
     platform::handOutCut(text, field, size);
 }
 
-bool setFullPath(OS_PATH& record, std::string_view path) {
-    if (path.size() >= sizeof record.fullPath) return false;
-    std::memmove(record.fullPath, path.data(), path.size());   // the path may be the record's own
-    record.fullPath[path.size()] = 0;
-    setText(record.fileName, paths::lastName(record.fullPath));
+void setFileName(OS_PATH& record) {
+    const std::string_view name = paths::lastName(record.fullPath);
+    setText(record.fileName, name.substr(0, static_cast<size_t>(fmbsnbcnt(name.data(), longest_name))));
+}
+
+bool setFullPath(OS_PATH& record, const char* path) {
+    if (platform::widenText(nullptr, path, 0) >= path_size) return false;
+    std::strcpy(record.fullPath, path);
+    setFileName(record);
     return true;
 }
 
@@ -59,10 +66,8 @@ std::string_view withoutExtension(const OS_PATH& record) {
 }
 
 void setExtension(OS_PATH& record) {
-    std::string_view name = record.fileName;
-    size_t point = name.rfind('.');
-    if (point != std::string_view::npos && name.size() - point <= sizeof record.extension)
-        setText(record.extension, name.substr(point + 1));
+    const char* point = std::strrchr(record.fileName, '.');
+    if (point && fmbslen(point + 1) <= longest_extension) setText(record.extension, point + 1);
 }
 
 }   // namespace
@@ -146,20 +151,19 @@ OS_PATH* osPathCreate(STG_CONTEXT* context, STG_POOL* pool, const char* path) {
 
 int32_t osPathAddExtension(OS_PATH* path, const char* extension) {
     return withinMemory<int32_t>(0, [&]() -> int32_t {
-        if (!path || !path->valid || !extension || std::strlen(extension) >= sizeof path->extension) return 0;
-        if (!setFullPath(*path, std::string(withoutExtension(*path)) + "." + extension)) return 0;
+        if (!path || !path->valid || !extension || fmbslen(extension) > longest_extension) return 0;
+        if (!setFullPath(*path, (std::string(withoutExtension(*path)) + "." + extension).c_str())) return 0;
         setText(path->extension, extension);
         return 1;
     });
 }
 
 int32_t osPathRemExtension(OS_PATH* path) {
-    return withinMemory<int32_t>(0, [&]() -> int32_t {
-        if (!path || !path->valid) return 0;
-        setFullPath(*path, withoutExtension(*path));
-        *path->extension = 0;
-        return 1;
-    });
+    if (!path || !path->valid) return 0;
+    path->fullPath[withoutExtension(*path).size()] = 0;
+    setFileName(*path);
+    *path->extension = 0;
+    return 1;
 }
 
 void* osPathGetAttrs(OS_PATH* path) {

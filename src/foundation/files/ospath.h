@@ -3,6 +3,7 @@
 #pragma once
 
 #include "foundation/containers/list.h"
+#include "platform/path.h"
 #include "platform/types.h"
 
 // Each returns the length, or -1 when it does not fit.
@@ -17,10 +18,10 @@ KZ_API SH_LIST* osMakeFileList(STG_CONTEXT* context, STG_POOL* pool, const char*
 struct OS_PATH {
     STG_CONTEXT* context;
     STG_POOL* pool;
-    char fullPath[path_size];
-    char fileName[255];
-    char extension[4];
-    void* attributes;   // a pooled copy of the caller's data, or null
+    char fullPath[long_path_size];   // of less than `path_size` characters
+    char fileName[long_path_size];
+    char extension[13];   // of at most 3
+    void* attributes;     // a pooled copy of the caller's data, or null
     char separator;
     int32_t valid;
 };

@@ -34,8 +34,8 @@ constexpr HANDLE closed = 0, standard_output = 1, standard_error = 2;
 
 struct SH_DBG {
     SH_DBG* nextSpare;
-    char path[path_size];   // of the output file; empty for a stream
-    HANDLE handle;          // a stream, a file that is held open, or closed
+    char path[long_path_size];   // of the output file; empty for a stream
+    HANDLE handle;               // a stream, a file that is held open, or closed
     int32_t openCount;
     bool isNewFile;   // the first opening of all empties the file
     bool isOn;

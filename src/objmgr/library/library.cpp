@@ -55,10 +55,10 @@ LMI_LIBRARY* library::openLibrary(STG_CONTEXT* context, const char* name, int32_
 }
 
 std::string library::libraryPath(const char* name, bool writes) {
-    char path[path_size];
-    uint32_t length = writes ? 0 : SearchPathA(nullptr, name, nullptr, path_size, path, nullptr);
-    if (length == 0) length = GetFullPathNameA(name, path_size, path, nullptr);
-    return length < path_size ? std::string(path, length) : "";
+    char path[long_path_size];
+    uint32_t length = writes ? 0 : SearchPathA(nullptr, name, nullptr, sizeof path, path, nullptr);
+    if (length == 0) length = GetFullPathNameA(name, sizeof path, path, nullptr);
+    return length < sizeof path ? std::string(path, length) : "";
 }
 
 bool library::isSameLibrary(const std::string& a, const std::string& b) {

@@ -112,6 +112,14 @@ TEST_F(OsPath, KeepsRecords) {
     }
     path = osPathCreate(context, nullptr, ("C:\\" + std::string(254, 'x')).c_str());
     EXPECT_EQ(osPathAddExtension(path, "txt"), 0);
+
+    std::string letters = "C:\\";
+    for (int i = 0; i < 200; ++i) letters += "ж";
+    path = osPathCreate(context, nullptr, (letters + ".док").c_str());
+    EXPECT_STREQ(path->extension, "док");
+    EXPECT_EQ(osPathAddExtension(path, "доки"), 0);
+    EXPECT_EQ(osPathAddExtension(path, "txt"), 1);
+    EXPECT_EQ(path->fullPath, letters + ".txt");
 }
 
 TEST_F(OsPath, RelatesPathsToADirectory) {

@@ -2,6 +2,8 @@
 
 #include "foundation/process/trace.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <functional>
 #include <sstream>
@@ -153,6 +155,13 @@ TEST_F(Trace, EmptiesTheFileOnceAndAppendsThen) {
 
     sh_dbg_outfile(trace, in("none/trace").c_str());
     EXPECT_EQ(_sh_dbg_out(12, "lost"), 0);
+
+    std::string letters;   // the path has fewer than 260 characters, and more bytes
+    for (int i = 0; i < 90; ++i) letters += "ж";
+    mkdir(in(letters).c_str(), 0700);
+    EXPECT_NE(sh_dbg_outfile(trace, in(letters + "/" + letters).c_str()), 0);
+    TRACE(12, "8");
+    EXPECT_EQ(text(letters + "/" + letters), "8");
 }
 
 TEST_F(Trace, GoesOnWhenAnotherStateEnds) {
