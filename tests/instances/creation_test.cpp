@@ -146,7 +146,7 @@ TEST_P(CreationTest, EveryObjectHasItsOwnArrays) {
         OB_ARRAY_DEF definition;
         OB_ARRAY_DIM bounds;
     } three, any;
-    const OB_ARRAY_DIM bounds = {1, 3};
+    const OB_ARRAY_DIM bounds = {0, 2};
     ob_set_arraydef(session, &three.definition, 1, 1, &bounds);
     ob_set_arraydef(session, &any.definition, 1, 0, &bounds);
     addField(table, "three", type_long, array_flags, &three.definition);
@@ -159,7 +159,9 @@ TEST_P(CreationTest, EveryObjectHasItsOwnArrays) {
     ob_narray* array = ob_get_array_field(session, first, 0, &count);
     ASSERT_NE(array, nullptr);
     EXPECT_EQ(count, 3u);
+    ASSERT_NE(ob_array_index(session, array, 3, nullptr), nullptr);   // from 1, whatever the bounds are
     ob_array_index(session, array, 3, nullptr)->longValue = 7;
+    EXPECT_EQ(ob_array_index(session, array, 0, nullptr), nullptr);
     EXPECT_EQ(ob_array_index(session, array, 4, nullptr), nullptr);
     EXPECT_EQ(ob_array_index(session, ob_get_array_field(session, second, 0, &count), 3, nullptr)->longValue, 0);
 

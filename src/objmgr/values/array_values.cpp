@@ -101,19 +101,13 @@ ob_narray* ot_get_array_values(obThis* session, OB_DATA_NODE* cell, uint32_t* it
 }
 
 OB_DATA_NODE* ob_array_index(obThis* session, ob_narray* array, uint32_t item, uint16_t* type) {
-    OB_DATA_NODE* cell = nullptr;
-    if (!array->isBounded()) {
-        if (item) cell = static_cast<OB_DATA_NODE*>(ob_dynarray_index(session, array->growing(), item - 1, 1));
-    } else {
-        const uint32_t place = item - static_cast<uint32_t>(array->bounds()->lower);
-        if (place < array->count) cell = array->cells() + place;
-    }
+    OB_DATA_NODE* cell = item ? ot_array_index(session, array, item - 1) : nullptr;
     if (type) *type = cell ? cell->type : uint16_t{type_void};
     return cell;
 }
 
 OB_DATA_NODE* ob_array_item(obThis* session, ob_narray* array, uint32_t item) {
-    return ot_array_index(session, array, item - 1);
+    return ob_array_index(session, array, item, nullptr);
 }
 
 int32_t ob_array_get_index_from_subs(obThis* session, ob_narray* array, const int32_t* subscripts) {
