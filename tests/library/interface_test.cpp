@@ -309,6 +309,16 @@ TEST_F(Interface, WithoutATrailerTheLibraryStandsBehindTheStub) {
     EXPECT_EQ(contentIn(executable, "one"), "one");
 }
 
+TEST_F(Interface, AnExecutableThatCannotBeFinishedLeavesNoTemporaryLibrary) {
+    const std::string executable = in("app.exe");
+    KZ_BUILD_PARAMETERS build = {};
+    build.target = executable.c_str();
+    LMI_LIBRARY* library = LMI_CreateExecutable(context, &build, 0);
+    ASSERT_TRUE(library && std::filesystem::remove(executable));
+    EXPECT_EQ(LMI_CloseExecutable(library), lmi_no_executable);
+    EXPECT_TRUE(std::filesystem::is_empty(folder.path()));
+}
+
 TEST_F(Interface, CopiesResourcesByALine) {
     const std::string objects = createWith("objects.kzl", {"d_list.rso", "d_list.bin", "d_plain.rso"}),
                       target = create("app.kzd");

@@ -138,7 +138,8 @@ int32_t LMI_CloseExecutable(LMI_LIBRARY* library) try {
     int32_t result = LMI_CloseLibrary(library);
     if (result < 0) return result;
     result = LMI_AppendExecutable(context, executable.c_str(), temporary.c_str());
-    return result < 0 ? result : LMI_DeleteLibrary(context, temporary.c_str());
+    const int32_t deleted = LMI_DeleteLibrary(context, temporary.c_str());
+    return result < 0 ? result : deleted;
 } catch (const std::exception&) {
     return lmi_file_error;
 }
