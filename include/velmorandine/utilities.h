@@ -338,6 +338,7 @@ public:
     virtual HRESULT GetLog(IString* name, ILog** out) = 0;
 };
 
+// The log "System Debug Log" hears what the system does while this is not 0, or a session is traced.
 KZ_API uintptr_t SetKZDevDebugTrace(uintptr_t value);
 KZ_API uintptr_t KZDevDbgTraceActive();
 KZ_API HRESULT CreateDebugLog(const char* path, ILog** out);

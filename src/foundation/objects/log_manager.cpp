@@ -77,7 +77,8 @@ std::atomic<LogManager*> processManager{nullptr};   // with a reference
 }   // namespace
 
 uintptr_t SetKZDevDebugTrace(uintptr_t value) {
-    developerTrace.store(value, std::memory_order_relaxed);
+    const bool wasOn = developerTrace.exchange(value, std::memory_order_relaxed);
+    traceSwitches.fetch_add((value != 0) - wasOn, std::memory_order_relaxed);
     return value;
 }
 

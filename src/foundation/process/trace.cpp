@@ -76,6 +76,18 @@ void updateActive(SH_DBG& trace) {
     trace.isActive = active;
 }
 
+int32_t switchTrace(SH_DBG& trace, bool on) {
+    traceSwitches.fetch_add(on - trace.isOn, std::memory_order_relaxed);
+    trace.isOn = on;
+    updateActive(trace);
+    return 1;
+}
+
+// Other modules' lines are written whatever the switches are.
+bool hasListeners() {
+    return traceListeners.load(std::memory_order_relaxed) != 0;
+}
+
 bool isWanted(const SH_DBG& trace, int32_t id) {
     return trace.isActive && (id == any_id || std::binary_search(trace.ids, trace.ids + trace.idCount, id));
 }
@@ -160,7 +172,7 @@ int32_t moveDepth(SH_DBG* trace, int32_t levels) {
 // Tells whether a line may be written: somebody listens, and this thread is not writing one already.
 class Turn {
 public:
-    Turn() : given_(isTraceHeard() && !busy) {
+    Turn() : given_(hasListeners() && !busy) {
         if (given_) busy = true;
     }
     ~Turn() {
@@ -202,8 +214,7 @@ int32_t sh_dbg_term(SH_DBG* trace) {
     HANDLE held;
     {
         Locked locked(traceLock);
-        trace->isOn = false;
-        updateActive(*trace);
+        switchTrace(*trace, false);
         held = std::exchange(trace->handle, closed);
         trace->nextSpare = std::exchange(spare, trace);
         if (current == trace) current = nullptr;
@@ -223,11 +234,11 @@ SH_DBG* sh_dbg_set_this(SH_DBG* trace) {
 }
 
 int32_t sh_dbg_on(SH_DBG* trace) {
-    return withState(trace, [](SH_DBG& state) { return state.isOn = true, updateActive(state), 1; });
+    return withState(trace, [](SH_DBG& state) { return switchTrace(state, true); });
 }
 
 int32_t sh_dbg_off(SH_DBG* trace) {
-    return withState(trace, [](SH_DBG& state) { return state.isOn = false, updateActive(state), 1; });
+    return withState(trace, [](SH_DBG& state) { return switchTrace(state, false); });
 }
 
 int32_t sh_dbg_header(SH_DBG* trace, int32_t on) {
@@ -279,7 +290,7 @@ int32_t sh_dbg_del(SH_DBG* trace, int32_t id) {
 }
 
 int32_t sh_dbg_query(SH_DBG* trace, int32_t id) {
-    return isTraceHeard() && (isWanted(copyOf(trace), id) || systemLogFor(id));
+    return hasListeners() && (isWanted(copyOf(trace), id) || systemLogFor(id));
 }
 
 // ---- the output --------------------------------------------------------------------------------------
@@ -391,11 +402,11 @@ int32_t sh_dbg_leave(SH_DBG* trace, int32_t id, const char* name) {
 }
 
 int32_t sh_dbg_start_indent(SH_DBG* trace) {
-    if (objects::Counted<ILog> log = isTraceHeard() ? systemLog() : objects::Counted<ILog>()) log->Indent();
+    if (objects::Counted<ILog> log = hasListeners() ? systemLog() : objects::Counted<ILog>()) log->Indent();
     return moveDepth(trace, 1);
 }
 
 int32_t sh_dbg_end_indent(SH_DBG* trace) {
-    if (objects::Counted<ILog> log = isTraceHeard() ? systemLog() : objects::Counted<ILog>()) log->Outdent();
+    if (objects::Counted<ILog> log = hasListeners() ? systemLog() : objects::Counted<ILog>()) log->Outdent();
     return moveDepth(trace, -1);
 }

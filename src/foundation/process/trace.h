@@ -42,9 +42,11 @@ inline constexpr char trace_log_name[] = "System Debug Log";
 
 // How many trace states are active and logs of that name registered: the one test of a silent trace line.
 inline constinit std::atomic<int32_t> traceListeners{0};
+// How many trace states are switched on, and one more for the developer trace switch. The log hears of the system only while there is one.
+inline constinit std::atomic<int32_t> traceSwitches{0};
 
 inline bool isTraceHeard() {
-    return traceListeners.load(std::memory_order_relaxed) != 0;
+    return traceListeners.load(std::memory_order_relaxed) != 0 && traceSwitches.load(std::memory_order_relaxed) != 0;
 }
 
 #define TRACE(id, ...) (isTraceHeard() ? static_cast<void>(_sh_dbg_out((id), __VA_ARGS__)) : static_cast<void>(0))

@@ -112,7 +112,11 @@ TEST_F(Trace, IndentsCallsAndTellsTheSystemLog) {
     manager->AddLog(name.get(), log.get());
     sh_dbg_enter(trace, 13, "f");
     EXPECT_EQ(sh_dbg_query(trace, 13), 1);
+    TRACE(13, "unheard");
+    EXPECT_EQ(SetKZDevDebugTrace(3), 3u);
     TRACE(13, "%d\n", 1);
+    SetKZDevDebugTrace(0);
+    TRACE(13, "unheard");
     sh_dbg_leave(trace, 13, "f");
     manager->RemoveLog(name.get());
     EXPECT_FALSE(isTraceHeard());
