@@ -269,6 +269,54 @@ TEST(StoredSourcesTest, TheEventsOfALifeGetScripts) {
     EXPECT_NE(sourceOfRoutine(session, type, "destroy"), "");
 }
 
+// A class without a script for an event any more has its ancestor's again, and may get another one.
+TEST(StoredSourcesTest, ADeletedScriptGivesWayToTheAncestors) {
+    Compiled application(
+        Compiled::Sources{{"n_below.sru",
+                           "global type n_below from NonVisualObject\n   event long Told ()\nend type\n"
+                           "event long Told ()\n   return 1\nend event\n"},
+                          {"n_above.sru",
+                           "global type n_above from n_below\n   event long Own ()\nend type\n"
+                           "event long Told ()\n   return 2\nend event\nevent long Own ()\n   return 2\nend event\n"
+                           "public function long Ask ()\n   return event Told()\nend function\n"
+                           "public function long AskOwn ()\n   return event Own()\nend function\n"}});
+    ASSERT_EQ(application.messages, "");
+    ASSERT_TRUE(application.compileWithSource("n_above.sru"));
+    obThis* session = application.session();
+    const char* library = application.library().c_str();
+    ob_group_class_id type{no_group, no_class};
+    const auto row = [&](const std::string& event) {
+        type.handle = ob_search_class_in_liblist(session, "n_above", &type.group);
+        uint16_t found = 0;
+        while (event != ob_get_routine_name(session, type, ob_vtable_id{found})) ++found;
+        return ob_vtable_id{found};
+    };
+    const auto store = [&](const std::string& event, const std::string& text) {
+        const ob_vtable_id at = row(event);
+        char* given = kzstg_strdup(session->heap, text.c_str(), nullptr);
+        EXPECT_EQ(ob_store_routine_src(session, type, at, given, static_cast<uint32_t>(text.size())), at);
+    };
+    EXPECT_EQ(application.call("n_above", "Ask"), "2");
+    ob_end_run(session);
+    for (const char* event : {"told", "own"}) {
+        const ob_vtable_id at = row(event);
+        ob_delete_routine(session, type, at);
+        EXPECT_EQ(ob_get_routine_src(session, type, at), nullptr);
+    }
+    ASSERT_EQ(ob_group_save(session, type.group, library, ""), 1);
+    {
+        Compiled saved(Compiled::already, library);
+        EXPECT_EQ(saved.call("n_above", "Ask"), "1");
+        EXPECT_EQ(saved.call("n_above", "AskOwn"), "null");
+    }
+
+    store("told", "event long Told ()\r\n   return 3\r\nend event");
+    store("own", "event long Own ()\r\n   return 4\r\nend event");
+    ASSERT_EQ(ob_group_save(session, type.group, library, ""), 1);
+    ASSERT_TRUE(application.compileWithSource("n_above.sru"));
+    EXPECT_EQ(application.call("n_above", "Ask") + application.call("n_above", "AskOwn"), "34");
+}
+
 TEST(StoredSourcesTest, MissingOnesAreReportedByName) {
     Compiled application(Compiled::Sources{});
     EXPECT_EQ(ob_compile_lib_entry(application.session(), application.library().c_str(), "n_gone.udo", 0), 0);

@@ -5,10 +5,10 @@
 #include <cstring>
 #include <exception>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "foundation/process/trace.h"
-#include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/events.h"
@@ -122,25 +122,39 @@ ob_routine* routineOf(obThis* session, const Class& place, const ob_proto* proto
                : nullptr;
 }
 
-// The routine of a prototype; a new one when it has none yet.
-ob_routine* routineFor(obThis* session, const Class& place, ob_vtable_row* row, bool isEvent) {
-    ob_proto* prototype = place.prototype(row);
-    if (!prototype) return nullptr;
-    if (prototype->routine_id == ob_routine_id::none) {
-        prototype->routine_id =
-            ob_add_routine(session, place.entry->routines, isEvent, row->prototype, place.group->pool);
-        row->routine = prototype->routine_id;
-    }
-    return routineOf(session, place, prototype);
-}
-
 const char* nameOf(const Class& place, const ob_proto& prototype) {
     const char* name = place.group->types->classTexts->textAt(prototype.name);
     return name + (prototype.isEvent() && *name == '+');
 }
 
+// The routine of a prototype; a new one when it has none yet.
+ob_routine* routineFor(obThis* session, const Class& place, ob_vtable_row* row) {
+    ob_proto* prototype = place.prototype(row);
+    if (!prototype) return nullptr;
+    if (prototype->routine_id == ob_routine_id::none) {
+        int32_t status = 0;
+        prototype->module_id = ob_rout_declare(session, place.group, place.entry, nameOf(place, *prototype), nullptr,
+                                               prototype->isEvent(), routine_script, row->prototype, no_symbol,
+                                               &prototype->routine_id, place.group->pool, 0, &status);
+        row->routine = prototype->routine_id;
+    }
+    return routineOf(session, place, prototype);
+}
+
 void dropSymbol(obThis* session, const Class& place, uint16_t module) {
     if (module != no_symbol) ob_looksym_delete(session, &place.entry->modules, module);
+}
+
+// With its declaration, for a row that the class owns. 0 when that can't be.
+int32_t removeRoutine(obThis* session, const Class& place, const ob_vtable_row* row) {
+    const ob_proto* prototype = place.prototype(row);
+    const uint16_t module = prototype->module_id;
+    if (ob_routine* routine = routineOf(session, place, prototype)) ob_del_routine(session, routine);
+    const int32_t deleted = ob_type_proto_delete(session, place.group, place.type, row->prototype);
+    if (!deleted) return 0;
+    dropSymbol(session, Class(session, {place.group->id, place.type}), module);
+    changed(session, place.group, false);
+    return deleted;
 }
 
 // ---- the lines of forward prototypes
@@ -315,7 +329,7 @@ ob_vtable_id ob_store_routine_src(obThis* session, ob_group_class_id type, ob_vt
         found = place.row(row);
         if (!place.owns(found)) return ob_vtable_id::none;
     }
-    ob_routine* routine = routineFor(session, place, found, true);
+    ob_routine* routine = routineFor(session, place, found);
     if (!routine) return ob_vtable_id::none;
     replace(session, place.group, routine->source, routine->sourceLength, text, length);
     place.entry->definition->lastEdited = static_cast<uint16_t>(row);
@@ -326,20 +340,16 @@ ob_vtable_id ob_store_routine_src(obThis* session, ob_group_class_id type, ob_vt
 void ob_delete_routine(obThis* session, ob_group_class_id type, ob_vtable_id row) {
     const Class place = withSources(session, type);
     ob_vtable_row* found = place.row(row);
-    if (!place.owns(found)) return;
-    ob_proto* prototype = place.prototype(found);
+    ob_proto* prototype = place.owns(found) ? place.prototype(found) : nullptr;
     if (!prototype) return;
-    if (ob_routine* routine = routineOf(session, place, prototype)) ob_del_routine(session, routine);
-    const uint16_t module = prototype->module_id;
-    prototype->routine_id = ob_routine_id::none;
-    prototype->module_id = no_symbol;
-    if (place.entry->definition->super != no_class) {
-        const Class ancestor(session, {place.group->id, place.entry->definition->super});
-        if (const ob_vtable_row* inherited = ancestor.row(row)) *found = *inherited;
-    } else {
-        found->routine = ob_routine_id::none;
+    const ob_class_hndl super = place.entry->definition->super;
+    if (super != no_class && Class(session, {place.group->id, super}).row(row)) {   // whose script counts again
+        removeRoutine(session, place, found);
+        return;
     }
-    dropSymbol(session, place, module);
+    if (ob_routine* routine = routineOf(session, place, prototype)) ob_del_routine(session, routine);
+    prototype->routine_id = found->routine = ob_routine_id::none;
+    dropSymbol(session, place, std::exchange(prototype->module_id, no_symbol));
     changed(session, place.group, false);
 }
 
@@ -351,31 +361,18 @@ ob_vtable_id ob_get_curr_routine(obThis* session, ob_group_class_id type) {
 int32_t ob_decl_and_store_routine_src(obThis* session, ob_group_class_id type, const char* event,
                                       const char* returnTypeName, uint16_t argumentCount, const int32_t* passModes,
                                       const char* const* typeNames, const char* const* names, const int32_t* isArray,
-                                      char* text, uint32_t length) try {
+                                      char* text, uint32_t length) {
     if (!text) return ob_delete_event(session, type, event);
     const ob_vtable_id row = ob_new_event(session, type, event, nullptr, returnTypeName, argumentCount, passModes,
                                           typeNames, names, isArray, 0);
     const Class place = withSources(session, type);
     ob_vtable_row* found = row == ob_vtable_id::none ? nullptr : place.row(row);
     if (!found || !place.owns(found)) return 0;
-    std::string lower = event;
-    text::lowerText(lower.data());
-    int32_t status = 0;
-    ob_routine_id routine = ob_routine_id::none;
-    const uint16_t module =
-        ob_rout_declare(session, place.group, place.entry, lower.c_str(), nullptr, 1, routine_script, found->prototype,
-                        no_symbol, &routine, place.group->pool, 0, &status);
-    ob_proto* prototype = place.prototype(found);
-    if (module == no_symbol || !prototype) return 0;
-    prototype->module_id = module;
-    prototype->routine_id = found->routine = routine;
-    ob_routine* target = routineOf(session, place, prototype);
+    ob_routine* target = routineFor(session, place, found);
     if (!target) return 0;
     replace(session, place.group, target->source, target->sourceLength, text, length);
     changed(session, place.group, false);
     return 1;
-} catch (const std::exception&) {
-    return 0;
 }
 
 namespace {
@@ -446,7 +443,7 @@ const char* ob_get_function_src(obThis* session, ob_group_class_id type, ob_vtab
 void ob_store_function_src(obThis* session, ob_group_class_id type, ob_vtable_id row, char* text, uint32_t length) {
     const Class place = withSources(session, type);
     ob_vtable_row* found = place.row(row);
-    ob_routine* routine = place.owns(found) ? routineFor(session, place, found, false) : nullptr;
+    ob_routine* routine = place.owns(found) ? routineFor(session, place, found) : nullptr;
     if (!routine) return;
     replace(session, place.group, routine->source, routine->sourceLength, text, length);
     place.entry->definition->currentFunction = found->prototype;
@@ -456,17 +453,10 @@ void ob_store_function_src(obThis* session, ob_group_class_id type, ob_vtable_id
 
 int32_t ob_delete_function(obThis* session, ob_group_class_id type, ob_vtable_id row) {
     const Class place = withSources(session, type);
-    ob_vtable_row* found = place.row(row);
-    ob_proto* prototype = place.owns(found) ? place.prototype(found) : nullptr;
-    if (!prototype) return 0;
-    const uint16_t module = prototype->module_id, index = found->prototype;
-    if (ob_routine* routine = routineOf(session, place, prototype)) ob_del_routine(session, routine);
-    const int32_t deleted = ob_type_proto_delete(session, place.group, place.type, index);
-    if (!deleted) return 0;
-    const Class now(session, type);
-    dropSymbol(session, now, module);
-    changed(session, now.group, false);
-    ob_build_forward_prototypes(session, now.group, now.entry);
+    const ob_vtable_row* found = place.row(row);
+    if (!place.owns(found) || !place.prototype(found)) return 0;
+    const int32_t deleted = removeRoutine(session, place, found);
+    if (deleted) ob_build_forward_prototypes(session, place.group, Class(session, type).entry);
     return deleted;
 }
 
