@@ -169,7 +169,7 @@ TEST_F(ObjectsTest, ADestroyedObjectIsNullEverywhereAndLetsGoOfItsOwn) {
     Near<ob_obinst> variable, outside;
     hold(variable, object, true);
     hold(outside, object, false);
-    ob_set_obinst_field(session, owner, 0, object);
+    EXPECT_EQ(ob_set_ptr_field(session, owner, 0, object), 0);
     ob_set_obinst_field(session, object, 0, make(type));
     EXPECT_EQ(alive(), 3);
     EXPECT_EQ(ob_destroy_obinst(session, object), 1);
