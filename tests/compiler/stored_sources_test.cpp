@@ -303,6 +303,9 @@ TEST(StoredSourcesTest, ADeletedScriptGivesWayToTheAncestors) {
         ob_delete_routine(session, type, at);
         EXPECT_EQ(ob_get_routine_src(session, type, at), nullptr);
     }
+    const char* inherited = ob_get_function_src(session, type, row("told"));
+    EXPECT_TRUE(inherited && std::strstr(inherited, "return 1")) << inherited;
+    EXPECT_EQ(ob_get_function_src(session, type, row("classname")), nullptr);   // a built-in one
     ASSERT_EQ(ob_group_save(session, type.group, library, ""), 1);
     {
         Compiled saved(Compiled::already, library);

@@ -434,9 +434,9 @@ const char* ob_get_function_name(obThis* session, ob_group_class_id type, ob_vta
 }
 
 const char* ob_get_function_src(obThis* session, ob_group_class_id type, ob_vtable_id row) {
-    const Class place = withSources(session, type);
-    const ob_vtable_row* found = place.row(row);
-    const ob_routine* routine = place.owns(found) ? routineOf(session, place, place.prototype(found)) : nullptr;
+    const ob_vtable_row* found = Class(session, type).row(row);
+    const Class declaring = found ? withSources(session, {found->group, found->handle}) : Class();
+    const ob_routine* routine = declaring ? routineOf(session, declaring, declaring.prototype(found)) : nullptr;
     return routine ? routine->source : nullptr;
 }
 
