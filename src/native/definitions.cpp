@@ -175,6 +175,7 @@ public:
 
     int32_t GetItemValue(int32_t index, int32_t* out) override {
         if (!out) return KZRESULT_FAIL;
+        *out = 0;
         return attempt([&] {
             EnumerationItemDefinition* item = nullptr;
             const int32_t result = definition_.getItem(index - 1, item);
@@ -265,6 +266,7 @@ private:
     template <class Getter>
     int32_t bound(int32_t index, Getter getter, int32_t* out) {
         if (!out) return KZRESULT_FAIL;
+        *out = 0;
         return attempt([&] {
             ArrayBoundsDefinition* bounds = nullptr;
             const int32_t result = definition_.getBounds(index - 1, bounds);
@@ -331,6 +333,7 @@ public:
     }
     int32_t GetBounds(int32_t dimension, int32_t* lower, int32_t* upper) override {
         if (!lower || !upper) return KZRESULT_FAIL;
+        *lower = *upper = 0;
         return withCardinality([&](CardinalityDefinition& found) {
             ArrayBoundsDefinition* bounds = nullptr;
             if (found.getBounds(dimension - 1, bounds) < 0 || !bounds) return definition_not_applicable;

@@ -236,6 +236,25 @@ TEST_F(NativeDefinitions, DescribeAClass) {
     EXPECT_EQ(argument->GetInitialValue(initial.out()), definition_unsupported);
 }
 
+// What isn't there is 0, so that nobody goes on with what stood in the variable before.
+TEST_F(NativeDefinitions, HaveNoBoundsBeyondTheirDimensions) {
+    Counted<IKZIClassDef> type;
+    Counted<IKZIVariableDef> variable;
+    Counted<IKZIVarCardinalityDef> array;
+    ASSERT_EQ(session->FindClassDefinition(text("n_account").get(), type.out()), 0);
+    ASSERT_EQ(type->GetVariable(0, variable.out()), 0);
+    ASSERT_EQ(variable->GetCardinality(array.out()), 0);
+    int32_t lower = -1, upper = -1;
+    EXPECT_EQ(variable->GetBounds(1, &lower, &upper), definition_not_applicable);
+    EXPECT_EQ(lower, 0);
+    EXPECT_EQ(upper, 0);
+    lower = upper = -1;
+    EXPECT_EQ(array->GetLowerBoundAt(1, &lower), definition_missing);
+    EXPECT_EQ(array->GetUpperBoundAt(0, &upper), definition_missing);
+    EXPECT_EQ(lower, 0);
+    EXPECT_EQ(upper, 0);
+}
+
 TEST_F(NativeDefinitions, FindTypesOfEveryKind) {
     Counted<IKZITypeDef> type;
     Counted<IKZIClassDef> asClass;
@@ -249,8 +268,14 @@ TEST_F(NativeDefinitions, FindTypesOfEveryKind) {
     EXPECT_EQ(category, type_is_enumeration);
     void* items = nullptr;
     ASSERT_EQ(type->QueryInterface(IKZIEnumDef::id, &items), 1);
-    EXPECT_EQ(static_cast<IKZIEnumDef*>(items)->GetItemCount(&count), 0);
+    auto* const alignment = static_cast<IKZIEnumDef*>(items);
+    EXPECT_EQ(alignment->GetItemCount(&count), 0);
     EXPECT_GT(count, 2);
+    for (const int32_t index : {0, count + 1}) {
+        int32_t value = -1;
+        EXPECT_EQ(alignment->GetItemValue(index, &value), definition_missing);
+        EXPECT_EQ(value, 0);
+    }
     EXPECT_EQ(session->FindClassDefinition(text("alignment").get(), asClass.out()), definition_missing);
     EXPECT_EQ(session->FindScriptDefinition(text("nothing").get(), function.out()), definition_missing);
     EXPECT_EQ(CreateKZIClassDef(text("n_account").get(), nullptr, asClass.out()), KZRESULT_FAIL);
