@@ -16,3 +16,7 @@ for ((i = 0; i < 200; ++i)); do
     sleep 0.1
 done
 diff "$folder/output" "$sources/client/expected.txt"
+# Each call is traced, and who holds it.
+traced=$folder/remote_calls/client/calls.log
+grep -q '^DKZ48 .*, check(.*numArgs(2) SYNCHRONOUS' "$traced"
+grep -q '^DKZ   AddRef  DKZ_MARSHALING(' "$traced"

@@ -20,13 +20,13 @@ HRESULT ConnectionCall::QueryInterface(const GUID& id, void** out) {
 
 uint32_t ConnectionCall::AddRef() {
     const int32_t count = __atomic_add_fetch(&count_, 1, __ATOMIC_SEQ_CST);
-    trace(trace_ref_count, calls_traces::add_reference, "DkzCallObject", nearAddress(this), count);
+    trace(trace_ref_count, calls_traces::add_reference, "DKZ_MARSHALING", nearAddress(this), count);
     return static_cast<uint32_t>(count);
 }
 
 uint32_t ConnectionCall::Release() {
     const int32_t left = __atomic_sub_fetch(&count_, 1, __ATOMIC_SEQ_CST);
-    trace(trace_ref_count, calls_traces::release, "DkzCallObject", nearAddress(this), left);
+    trace(trace_ref_count, calls_traces::release, "DKZ_MARSHALING", nearAddress(this), left);
     if (left == 0) delete this;
     return static_cast<uint32_t>(left);
 }

@@ -20,6 +20,7 @@ event long Open (string commandline)
    k.DriverName = "NamedPipes"
    k.ApplicationName = "remote_calls"
    k.UserId = "till"
+   k.TraceOptions = "RefCount=1,ObjectCalls=1,Log='calls.log'"
    print("connected " + String(k.ConnectToRemote()))
    k.CreateInstance(c)
    t = create Ticket
