@@ -45,7 +45,7 @@ public:
         const bool isNegative = take('-'), inBrackets = take('(');
         int32_t value = 0;
         const auto [end, error] = std::from_chars(text_.data(), text_.data() + text_.size(), value);
-        if (error != std::errc() || (inBrackets && value < 0)) return {};
+        if (error != std::errc() || value < 0) return {};   // "--5"
         text_.remove_prefix(static_cast<size_t>(end - text_.data()));
         skipBlanks();
         if (inBrackets && !take(')')) return {};

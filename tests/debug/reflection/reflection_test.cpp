@@ -201,6 +201,8 @@ TEST(Reflection, FindsTheFunctionThatACallMeans) {
    string one[] = {" Integer "}, other[] = {"ref string[3]", "readonly long", "hue"}, bad[] = {"integer[x]"}, none[]
    c = FindClassDefinition("n_child")
    s = Describe(c.FindMatchingFunction("find", one)) + Describe(c.FindMatchingFunction("Find", other))
+   other[1] = "ref string[--3]"
+   s += String(IsNull(c.FindMatchingFunction("find", other)))
    s += String(IsNull(c.FindMatchingFunction("find", bad))) + String(IsNull(c.FindMatchingFunction("find", none)))
    one[1] = "long"
    s += Describe(c.FindMatchingFunction("twice", one)) + Describe(c.FindMatchingFunction("secret", one))
@@ -208,7 +210,7 @@ TEST(Reflection, FindsTheFunctionThatACallMeans) {
                   describe),
               "string find(integer n) own scripted\n"
               "n_child find(ref string names, readonly long n, hue tint) own scripted a b\n"
-              "truetruelong twice(long n) own scripted\nlong secret(long n) scripted\n");
+              "truetruetruelong twice(long n) own scripted\nlong secret(long n) scripted\n");
 }
 
 TEST(Reflection, DescribesObjectsTheirAncestorsAndItems) {
