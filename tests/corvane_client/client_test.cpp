@@ -279,11 +279,12 @@ TEST_F(Client, LeavesNothingAtTheServer) {
 
 TEST_F(Client, TurnsTextsIntoObjectsAndBack) {
     begin({{"f_texts",
-            "broker b\n   cart d\n   string t, id\n   b = create broker\n   t = String(b.StringToObject(\"x\", d))\n"
+            "broker b\n   cart d\n   string t, id, none\n   SetNull(none)\n   b = create broker\n   t = "
+            "String(b.StringToObject(\"x\", d))\n"
             "   t += String(b.Init(\"ORBNameServiceURL=iiop://127.0.0.1:1,Other=3\"))\n"
             "   id = b.ObjectToString(c)\n   t += Left(id, 4) + String(b.StringToObject(id, d)) + String(d.Add(2, 3))\n"
             "   if IsNull(b.ObjectToString(b)) then t += \"null\"\n"
-            "   return t + String(b.ResolveInitialReferences(\"IOR:00\", d))"},
+            "   return t + String(b.ResolveInitialReferences(\"IOR:00\", d)) + String(b.StringToObject(none, d))"},
            {"f_structure",   // is copied with each assignment, and a reference can't be
             "broker b\n   s_pair p, q\n   long r\n   b = create broker\n   b.Init(\"\")\n"
             "   r = b.StringToObject(b.ObjectToString(c), p)\n   q = p\n   if r < -6 then return \"refused\"\n   "
@@ -293,7 +294,7 @@ TEST_F(Client, TurnsTextsIntoObjectsAndBack) {
             "   b.StringToObject(b.ObjectToString(c), d)\n   r = d.Fail(\"CORBATransient\")\n"
             "   return b.Told + String(r)"}});
     if (HasFatalFailure()) return;
-    EXPECT_EQ(call("f_texts"), "-10IOR:05null-6");
+    EXPECT_EQ(call("f_texts"), "-10IOR:05null-6-6");
     EXPECT_EQ(call("f_structure"), "refused");
     EXPECT_EQ(call("f_event"), "9443");
 }

@@ -96,7 +96,8 @@ bool isUrl(const std::string& text) {
 CorvObjectRef* CorvORB_string_to_object(int32_t* status, CorvORB* orb, const char* text) {
     return broker::guarded(status, [&]() -> CorvObjectRef* {
         const auto* settings = reinterpret_cast<const broker::Settings*>(orb);
-        std::string name = text ? text : "";
+        if (!text || !*text) return nullptr;
+        std::string name = text;
         // Within a server, that address is the server itself.
         if (strcasecmp(name.c_str(), "iiop://0:0") == 0) name = places::manager;
         if (!references::isUrl(name)) {
