@@ -96,7 +96,7 @@ protected:
     int32_t list(int32_t (*create)(ListInterface**), Counter counter, Getter getter, ListInterface** out) {
         int32_t count = 0;
         if (!out || create(out) < 0) return KZRESULT_FAIL;
-        if (number(counter, &count) < 0) return 0;
+        if (const int32_t counted = number(counter, &count); counted < 0) return counted;
         return attempt([&] {
             for (int32_t i = 0; i < count; ++i) {
                 Other* other = nullptr;

@@ -141,6 +141,9 @@ TEST_F(NativeSessions, EndBeforeTheirObjects) {
     EXPECT_EQ(array->Clone(copy.out()), KZRESULT_FAIL);
     EXPECT_LT(variable->GetName(name.out()), 0);
     EXPECT_LT(type->GetName(name.out()), 0);
+    Counted<IKZIScriptDefList> scripts;
+    EXPECT_EQ(type->GetScriptList(scripts.out()), definition_missing);
+    EXPECT_TRUE(scripts);   // without items
 
     instance.out();
     EXPECT_EQ(session->CreateInstance(text("n_account").get(), instance.out()), 0);   // which starts it again
