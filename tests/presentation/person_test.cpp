@@ -1062,6 +1062,7 @@ TEST(PersonAtARowscape, SelectsTheCurrentRowWhereverItGoes) {
             EXPECT_EQ(selectedAfter(function), "c at 1;") << "in place of several";
         }
         application.call("main", "AddRows");
+        rest();   // else it is the second click on the row that has gone
         clickAt(55);
         pressKey(VK_SHIFT);
         clickAt(35);

@@ -17,6 +17,7 @@
 #include "toolkit/input.h"
 #include "toolkit/message.h"
 #include "toolkit/messages/dispatching.h"
+#include "view/layout.h"
 
 namespace presentation {
 
@@ -148,6 +149,7 @@ Place bringBack(const KeptRow& kept, Rows& rows) {
 
 // Where it was among the others, of which some may have gone, too.
 uint32_t rowAmongOthers(const Presentation& presentation, const KeptRow& kept) {
+    if (!kept.order.empty()) return rowAmong(presentation.rows->list(Buffer::main), kept.order, kept.row);
     for (uint32_t each = first_below; kept.was->placeOf(each) != no_place; ++each)
         if (const Place place = find(presentation, kept, each); place != no_place)
             if (const uint32_t row = presentation.rows->rowOf(place)) return row;
@@ -189,8 +191,8 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
         find(presentation, kept, beside) == no_place)
         return false;   // these are other rows
     const bool beginsAnew = isLeftOut && !lacksKey(presentation, *kept.was, kept.was->placeOf(his));
+    if (!beginsAnew) view.choose(row ? row : std::min(rowAmongOthers(presentation, kept), rows.count()));
     if (!beginsAnew && kept.place == no_place) {
-        view.choose(row ? row : std::min(rowAmongOthers(presentation, kept), rows.count()));
         view.top = kept.top;
         if (!kept.selected.empty() && !view.selectedCount())
             for (const Place each : rows.list(Buffer::main))
@@ -293,6 +295,7 @@ void keepPlace(Presentation& presentation, Place place, bool areReset) {
         const std::vector<std::string> key = keyOf(presentation, rows, place);
         KeptRow kept = keepRow(presentation, place, isHeld(presentation, place), false);
         kept.row = row;
+        kept.order = rows.list(Buffer::main);
         // Lines that wait to be filled are alike: his isn't among the next ones.
         if (isByPerson && isNewRow && neighbour != no_place && key == keyOf(presentation, rows, neighbour))
             kept.others.insert(key);
@@ -310,6 +313,77 @@ void keepPlace(Presentation& presentation, Place place, bool areReset) {
             if (view.isSelected(each)) kept.selected.insert(keyOf(presentation, rows, each));
     kept.place = no_place;
     kept.next = 0;
+    kept.order.clear();
+}
+
+namespace {
+
+// Below its group's heading: that may go to another row.
+int32_t topOfDetail(Presentation& presentation, uint32_t row) {
+    const uint32_t detail = presentation.description.bandOf(BandKind::detail);
+    for (const BandAt& each : bandsOfRow(presentation, row))
+        if (each.band == detail) return each.top;
+    return topOfRow(presentation, row);
+}
+
+std::vector<View::Seen> rowsSeen(Presentation& presentation) {
+    const View& view = presentation.view;
+    const Rows& rows = *presentation.rows;
+    const RECT room = screenOf(presentation).rows;
+    const POINT pointer = platform::mapped(platform::pointerPlace(), 0, view.window);
+    const bool isPointed = room.contains(pointer);
+    std::vector<View::Seen> seen;
+    // Nobody is there, as at a board whose newest rows come first.
+    if (view.choice == View::Choice::open && !view.top && !isPointed) return seen;
+    const uint32_t his = isTyping(presentation) ? view.row() : 0,
+                   pointed = isPointed ? rowAt(presentation, pointer.y - room.top + view.top) : 0;
+    for (uint32_t row = rowAt(presentation, view.top); rows.placeOf(row) != no_place; ++row) {
+        const int32_t top = topOfDetail(presentation, row) - view.top;
+        if (top >= room.height()) break;
+        const bool isFirst = row == his || (row == pointed && !his);
+        const Place place = rows.placeOf(row);
+        seen.insert(isFirst ? seen.begin() : seen.end(), {place, top, keyOf(presentation, rows, place)});
+    }
+    return seen;
+}
+
+// The first one of `View::seen` that is there: at its place, or with its key when all have come anew. 0 for none.
+uint32_t findSeen(const Presentation& presentation, size_t& which) {
+    const std::vector<View::Seen>& seen = presentation.view.seen;
+    const Rows& rows = *presentation.rows;
+    for (which = 0; which < seen.size(); ++which)
+        if (const uint32_t row = rows.rowOf(seen[which].place)) return row;
+    uint32_t found = 0;
+    for (uint32_t row = 1; row <= rows.count() && which > 0; ++row) {
+        const std::vector<std::string> key = keyOf(presentation, rows, rows.placeOf(row));
+        for (size_t each = 0; each < which; ++each)
+            if (seen[each].key == key) found = row, which = each;
+    }
+    return found;
+}
+
+}   // namespace
+
+void keepSeen(Presentation& presentation, bool areReset) {
+    View& view = presentation.view;
+    const bool isKnown = view.rowHeight && (view.ends.empty() || view.ends.size() == presentation.rows->count());
+    if (view.seen.empty() && view.window && isKnown && platform::isUnprompted()) {
+        const bool isLaidOut = std::exchange(view.isLaidOut, true);   // as he sees it: no function is called now
+        view.seen = rowsSeen(presentation);
+        view.isLaidOut = isLaidOut;
+    }
+    if (!areReset) return;
+    for (View::Seen& each : view.seen) each.place = no_place;
+}
+
+bool bringSeen(Presentation& presentation) {
+    View& view = presentation.view;
+    if (view.seen.empty()) return false;
+    size_t which = 0;
+    const uint32_t found = findSeen(presentation, which);
+    if (found) view.top = std::max(0, topOfDetail(presentation, found) - view.seen[which].top);
+    if (found || !view.kept) view.seen.clear();   // else the script goes on
+    return found;
 }
 
 void goBack(Presentation& presentation, bool wereRetrieved) {

@@ -12,6 +12,8 @@
 // When a script that he has called himself takes his row out, he goes on with the next one. When it fills the list anew without his row, that begins
 // at its first one, and he is in no field there, unless these are other rows, such as the next order's: then the row beside his isn't there either.
 //
+// The rows that he sees stay where they are on the screen, whatever such a script does to those above them: he may be just about to click on one.
+//
 // A new row gets its key from the database. So it is the one with the same other values that wasn't there before. When there is none, or they can't
 // be told apart, no row is current, also after his own script: a button that saves first would work with another one.
 
@@ -31,6 +33,7 @@ struct KeptRow {
     uint32_t row;
     bool isHeld = false;                              // somebody works in it
     std::set<std::vector<std::string>> others = {};   // keys that were there when it had none
+    std::vector<Place> order = {};                    // of all rows then; none when ids began anew
 };
 KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld, bool areReset = true);   // before it goes
 Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved = true);   // where it is now
@@ -68,7 +71,9 @@ struct KeptPlace : KeptRow {
 void keepPlace(Presentation& presentation, Place place, bool areReset);   // of the current row, before it goes
 void goBack(Presentation& presentation, bool wereRetrieved = false);      // also in others that share the rows
 void rowsHaveCome(Presentation& presentation);                            // the rows that were read, in their order
-std::vector<Place> heldRows(Presentation& presentation);   // which stay in the list, whatever it is filtered by
+std::vector<Place> heldRows(Presentation& presentation);    // which stay in the list, whatever it is filtered by
+void keepSeen(Presentation& presentation, bool areReset);   // `View::seen`, before the rows change
+bool bringSeen(Presentation& presentation);                 // false when none of them is there, or nothing was kept
 void goOn(Presentation& presentation);              // somebody goes to a row or a field: nothing leads him back then
 bool isTypedOn(const Presentation& presentation);   // the script that runs has interrupted somebody who types there
 bool leaveField(Presentation& presentation);   // what is typed is taken over, or typed on when the script has ended

@@ -38,6 +38,15 @@ struct LeftControl {
     uint32_t caret = 0;
 };
 
+// It stays the same one while the button is down, and for a second press, whatever scripts do to the rows.
+struct PressedRow {
+    PressedRow(const Presentation& presentation, Place at) : place(at), followed_(presentation, place) {}
+    Place place;
+
+private:
+    const AskedRow followed_;
+};
+
 // What was under the pointer when the button went down. Scripts that hear of the press, and the field that scrolls into sight by it, may
 // bring something else there: the press is still for this, or for nothing.
 struct Target {
@@ -52,7 +61,7 @@ struct Target {
     uint32_t message = 0;
     uintptr_t keys = 0;
     Hit hit = {};   // good until a script runs; `findAgain` renews it
-    Place row = no_place;
+    std::shared_ptr<const PressedRow> row = {};
     Named part = {}, edge = {};
     POINT inField = {}, onScreen = {};   // the first from the corner of the field
     std::string text = {};               // that was seen in it
@@ -156,10 +165,11 @@ void selectByPress(Presentation& presentation, Target target) {
     if (!presentation.description.selected_mouse) return;
     const View& view = presentation.view;
     const bool isAlone = !(target.keys & (MK_CONTROL | MK_SHIFT));
-    const uint32_t row = isAlone ? view.row() : presentation.rows->rowOf(target.row);
+    const uint32_t row = isAlone ? view.row() : presentation.rows->rowOf(target.row->place);
     if (!row) return;
-    target.row = presentation.rows->placeOf(row);
-    if (isAlone && GetCapture() == presentation.window && view.selectedCount() > 1 && view.isSelected(target.row))
+    target.row = std::make_shared<PressedRow>(presentation, presentation.rows->placeOf(row));
+    if (isAlone && GetCapture() == presentation.window && view.selectedCount() > 1 &&
+        view.isSelected(target.row->place))
         drag = {.kind = Drag::selected, .target = target};
     else
         selectByClick(presentation, row, target.keys);
@@ -207,7 +217,7 @@ Target targetAt(Presentation& presentation, POINT point) {
     const auto named = [&](const Part* part) {
         return part ? Target::Named{static_cast<size_t>(part - parts.data()), part->name} : Target::Named{};
     };
-    target.row = presentation.rows->placeOf(hit.row);
+    target.row = std::make_shared<PressedRow>(presentation, presentation.rows->placeOf(hit.row));
     target.part = named(hit.part);
     target.edge = named(hit.edgeOf);
     if (hit.row && hit.part && hit.part->column) {
@@ -228,7 +238,7 @@ bool findAgain(const Presentation& presentation, Target& target) {
         return isThere ? &description.parts[part.index] : nullptr;
     };
     const bool hadRow = target.hit.row, hadPart = target.hit.part;
-    target.hit.row = hadRow ? presentation.rows->rowOf(target.row) : 0;
+    target.hit.row = hadRow ? presentation.rows->rowOf(target.row->place) : 0;
     target.hit.part = find(target.part);
     target.hit.edgeOf = find(target.edge);
     return presentation.window && (!hadRow || target.hit.row) && (!hadPart || target.hit.part);
@@ -277,7 +287,7 @@ void holdHeading(Presentation& presentation, Target target) {
 }
 
 bool isAt(const Presentation& presentation, const Target& target) {
-    return presentation.view.row() && presentation.view.row() == presentation.rows->rowOf(target.row);
+    return presentation.view.row() && presentation.view.row() == presentation.rows->rowOf(target.row->place);
 }
 
 void pressButtonAt(Presentation& presentation, const Target& target) {
@@ -285,7 +295,7 @@ void pressButtonAt(Presentation& presentation, const Target& target) {
     const bool isOfRow = target.hit.band == presentation.description.bandOf(BandKind::detail);
     if (isOfRow && (goToRow(presentation, target.hit.row) < 0 || !isAt(presentation, target)))
         return;   // the one to delete
-    press(presentation, button, presentation.rows->rowOf(target.row));
+    press(presentation, button, presentation.rows->rowOf(target.row->place));
 }
 
 // False when the person stays in another row. Scripts may also lead them elsewhere.
@@ -371,7 +381,6 @@ void pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint32_t
     Target target = firstPress;
     target.message = message;
     target.keys = keys;
-    const AskedRow asked(presentation, target.row);
     if (isDouble) endClick();
     if (!hasKeys(presentation)) {
         target.before = controlWithKeys();
@@ -402,14 +411,13 @@ int32_t pressInControl(Presentation& presentation, uintptr_t keys, POINT point, 
 // or for all that are selected when it is one of them. Nobody hears of it when he stays elsewhere, such as in a field with a wrong value.
 int32_t pressRight(Presentation& presentation, POINT point) {
     Target target = targetAt(presentation, point);
-    const AskedRow asked(presentation, target.row);
     if (!hasKeys(presentation) && !platform::takeFocus(presentation.window)) return stop;
     if (!leaveFor(presentation, target.hit)) return stop;
     if (!findAgain(presentation, target)) return stop;
     if (target.hit.row) {
         if (!goThere(presentation, target) || !findAgain(presentation, target) || !isAt(presentation, target))
             return stop;
-        if (presentation.description.selected_mouse && !presentation.view.isSelected(target.row))
+        if (presentation.description.selected_mouse && !presentation.view.isSelected(target.row->place))
             selectByClick(presentation, target.hit.row, 0);
     }
     noteClicked(presentation.view, target.hit);
@@ -420,7 +428,6 @@ int32_t pressRight(Presentation& presentation, POINT point) {
 void clickAboveLine(Presentation& presentation, Target target) {
     const HWND window = presentation.window;
     POINT point = target.point;
-    const AskedRow asked(presentation, target.row);
     if (findAgain(presentation, target)) pressOn(presentation, target);
     const HWND holding = GetCapture();   // the button is up already
     if (!window || !holding || (holding != window && !IsChild(window, holding))) return;
@@ -436,7 +443,7 @@ void clickInstead(Presentation& presentation, const Drag& ended) {
         return;
     case Drag::rows: return clickAboveLine(presentation, ended.target);
     case Drag::selected:
-        if (const uint32_t row = presentation.rows->rowOf(ended.target.row))
+        if (const uint32_t row = presentation.rows->rowOf(ended.target.row->place))
             selectByClick(presentation, row, ended.target.keys);
         return;
     }
@@ -483,6 +490,11 @@ bool isSecondPress(const Presentation& presentation, POINT point) {
 
 void endClick() {
     firstPress = {};
+}
+
+void endPresses(HWND window) {
+    if (firstPress.window == window) firstPress = {};
+    if (drag.target.window == window) drag = {};
 }
 
 // Again by the same column: the other way.

@@ -2,6 +2,7 @@
 
 #include "control/screen.h"
 #include "control/field.h"
+#include "control/kept_places.h"
 
 #include <algorithm>
 
@@ -187,6 +188,7 @@ void scrollTo(Presentation& presentation, int32_t left, int32_t top) {
 void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column) {
     View& view = presentation.view;
     if (!view.window || row == 0 || row > presentation.rows->count()) return;
+    bringSeen(presentation);
     const Screen screen = screenOf(presentation);
     const int32_t top = topOfRow(presentation, row), bottom = topOfRow(presentation, row + 1);
     int32_t wantedTop = view.top, wantedLeft = view.left;

@@ -136,9 +136,10 @@ void followRows(Presentation& presentation) {
         after_scripts::post(presentation.session, view.window, rows_changed_message, within);
     else if (view.selectCurrentInstead())
         InvalidateRect(view.window, nullptr, 0);
+    const bool areSeen = bringSeen(presentation);
     updateBars(presentation);
     scrollTo(presentation, view.left, view.top);
-    if (std::exchange(view.bringsRow, false)) ensureVisible(presentation, view.rowInPlace(), 0);
+    if (std::exchange(view.bringsRow, false) && !areSeen) ensureVisible(presentation, view.rowInPlace(), 0);
     tellNewRow(presentation);
     if (presentation.window) fieldOf(presentation).follow();
     if (presentation.window) fieldOf(presentation).showItem();
@@ -214,6 +215,7 @@ bool attach(HWND window, const CREATESTRUCTA& creation) {
 
 void detach(HWND window, const Held& presentation) {
     if (presentation->control) fieldOf(*presentation).end();
+    endPresses(window);
     if (const auto documents = presentation->documents) documents->end();
     presentation->documents.reset();
     presentation->richText.reset();

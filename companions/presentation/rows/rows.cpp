@@ -463,8 +463,9 @@ uint32_t Rows::insert(uint32_t row, uint32_t count, Buffer buffer) {
         states_[place] = State::added;
         each = place++;
     }
-    places.insert(places.begin() + static_cast<ptrdiff_t>(at), added.begin(), added.end());
     const auto first = static_cast<uint32_t>(at) + 1;
+    if (buffer == Buffer::main) tell({.kind = RowsChange::changing, .row = first, .added = count});
+    places.insert(places.begin() + static_cast<ptrdiff_t>(at), added.begin(), added.end());
     if (buffer == Buffer::main) tell({RowsChange::inserted, first, count});
     return first;
 }
@@ -478,6 +479,7 @@ Place Rows::append(uint32_t count) {
 }
 
 void Rows::appended(uint32_t count) {
+    tell({.kind = RowsChange::changing, .row = this->count() - count + 1, .added = count});
     tell({RowsChange::inserted, this->count() - count + 1, count});
 }
 
@@ -486,7 +488,7 @@ bool Rows::remove(uint32_t row, Buffer buffer) {
     if (place == no_place) return false;
     const bool isInTable = !isNew(states_[place]) || sentOf(place) != Sent::no;
     if (isInTable && buffer != Buffer::deleted) listOf(Buffer::deleted).push_back(place);
-    if (buffer == Buffer::main) tell({RowsChange::changing});
+    if (buffer == Buffer::main) tell({RowsChange::changing, row, 1});
     std::vector<Place>& places = listOf(buffer);
     places.erase(places.begin() + row - 1);
     if (buffer == Buffer::main) tell({RowsChange::removed, row, 1});
@@ -496,16 +498,16 @@ bool Rows::remove(uint32_t row, Buffer buffer) {
 bool Rows::discard(uint32_t first, uint32_t last, Buffer buffer) {
     std::vector<Place>& places = listOf(buffer);
     if (first == 0 || first > last || last > places.size()) return false;
-    if (buffer == Buffer::main) tell({RowsChange::changing});
+    if (buffer == Buffer::main) tell({RowsChange::changing, first, last - first + 1});
     places.erase(places.begin() + first - 1, places.begin() + last);
     if (buffer == Buffer::main) tell({RowsChange::removed, first, last - first + 1});
     return true;
 }
 
 void Rows::discardSince(Place first) {
-    tell({RowsChange::changing});
-    for (std::vector<Place>& places : buffers_) std::erase_if(places, [&](Place each) { return each >= first; });
-    tell({RowsChange::reordered});
+    Lists lists = buffers_;
+    for (std::vector<Place>& places : lists) std::erase_if(places, [&](Place each) { return each >= first; });
+    divide(std::move(lists));
 }
 
 void Rows::copyRow(Place from, Rows& to, Place place, bool withStates, Writers writers) const {
@@ -571,15 +573,13 @@ bool Rows::move(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t b
     const std::vector<Place> moved = placesOf(first, last, from);
     if (&to != this) return copyRows(moved, to, before, buffer, true, writers) && discard(first, last, from);
     if (moved.empty()) return false;
-    std::vector<Place>& target = listOf(buffer);
-    makeRoom(target, moved.size());
-    tell({RowsChange::changing});
-    std::vector<Place>& source = listOf(from);
+    Lists lists = buffers_;
+    std::vector<Place>&target = lists[static_cast<size_t>(buffer)], &source = lists[static_cast<size_t>(from)];
     size_t at = before - 1 < target.size() ? before - 1 : target.size();
     source.erase(source.begin() + first - 1, source.begin() + last);
     if (from == buffer && at >= first - 1) at = at >= last ? at - moved.size() : first - 1;
     target.insert(target.begin() + static_cast<ptrdiff_t>(at), moved.begin(), moved.end());
-    tell({RowsChange::reordered});
+    divide(std::move(lists));
     return true;
 }
 
@@ -593,9 +593,12 @@ void Rows::reorder(std::vector<Place> places) {
 }
 
 void Rows::split(std::vector<Place> shown, std::vector<Place> filtered) {
-    tell({RowsChange::changing});
-    listOf(Buffer::main) = std::move(shown);
-    listOf(Buffer::filtered) = std::move(filtered);
+    divide({std::move(shown), list(Buffer::deleted), std::move(filtered)});
+}
+
+void Rows::divide(Lists lists) {
+    tell({.kind = RowsChange::changing, .order = lists.data()});   // the main buffer is the first
+    buffers_ = std::move(lists);
     tell({RowsChange::reordered});
 }
 
@@ -614,7 +617,7 @@ void Rows::take(Rows& from) {
     types_.swap(from.types_);   // decimals may have other places
     columns_.swap(from.columns_);
     texts_.swap(from.texts_);
-    std::ranges::swap(buffers_, from.buffers_);
+    buffers_.swap(from.buffers_);
     states_.swap(from.states_);
     for (Column& column : columns_) column.version = version_;
     if (count()) appended(count());
@@ -624,9 +627,24 @@ std::shared_ptr<Rows> Rows::copied() const {
     const auto made = std::make_shared<Rows>(types_);
     made->columns_ = columns_;
     made->keepTextsIn(*made->texts_);
-    std::ranges::copy(buffers_, made->buffers_);
+    made->buffers_ = buffers_;
     made->states_ = states_;
     return made;
+}
+
+uint32_t rowAmong(const std::vector<Place>& now, const std::vector<Place>& before, uint32_t row) {
+    std::vector<uint32_t> rows;   // by place
+    for (uint32_t next = 1; next <= now.size(); ++next) {
+        const Place place = now[next - 1];
+        if (place >= rows.size()) rows.resize(std::max<size_t>(place + size_t{1}, rows.size() * 2));
+        rows[place] = next;
+    }
+    const auto found = [&](uint32_t each) { return before[each - 1] < rows.size() ? rows[before[each - 1]] : 0; };
+    for (uint32_t each = std::max(row, 1u); each <= before.size(); ++each)
+        if (found(each)) return found(each);
+    for (uint32_t each = std::min(row, static_cast<uint32_t>(before.size())); each > 0; --each)
+        if (found(each)) return found(each) + 1;
+    return 1;
 }
 
 // ---- watchers

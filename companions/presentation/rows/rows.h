@@ -8,6 +8,7 @@
 
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -46,17 +47,20 @@ size_t sizeOf(Type type);
 struct RowsChange {
     enum Kind : uint8_t {
         item,
+        changing,   // comes before the next three, while rows are where they were
         inserted,
         removed,
-        changing,    // comes before the last one and the next, while rows are where they were
         reordered,   // any row may be anywhere, or filtered
         resetting,   // the same before `reset`
         reset,       // no row is there any more, and ids begin anew
         retrieved,   // after a reset: all have come, and stand in their order
     } kind;
-    uint32_t row = 0, count = 0;   // of inserted and removed rows: in the main buffer, from 1
-    uint32_t column = 0;           // of an item, with its row's place
+    uint32_t row = 0,
+             count = 0;    // of inserted and removed rows: in the main buffer, from 1. Of `changing`: those that go
+    uint32_t column = 0;   // of an item, with its row's place
     Place place = no_place;
+    uint32_t added = 0;                          // of `changing`: rows that come before that one
+    const std::vector<Place>* order = nullptr;   // the same before `reordered`: the main buffer as it will be
 };
 
 struct Writers {   // of the texts in rows that go to other ones, and of the texts there
@@ -92,6 +96,7 @@ public:
     }
     uint32_t rowOf(Place place, Buffer buffer = Buffer::main) const;         // 0 when it is not there
     Place nextPlace() const { return static_cast<Place>(states_.size()); }   // of a row that comes
+    using Lists = std::array<std::vector<Place>, std::size(all_buffers)>;
     const std::vector<Place>& list(Buffer buffer) const { return buffers_[static_cast<size_t>(buffer)]; }
 
     // ---- items
@@ -173,6 +178,8 @@ private:
     struct Column;
     struct Texts;
 
+    void divide(Lists lists);   // all rows, anew
+
     bool isPlace(Place place, uint32_t column) const { return place < states_.size() && column - 1 < types_.size(); }
     std::vector<Place>& listOf(Buffer buffer) { return buffers_[static_cast<size_t>(buffer)]; }
     Place newPlaces(uint32_t count);
@@ -191,7 +198,7 @@ private:
     std::vector<ColumnType> types_;
     std::vector<Column> columns_;
     std::unique_ptr<Texts> texts_;
-    std::vector<Place> buffers_[3];
+    Lists buffers_;
     std::vector<State> states_;   // of each place
     std::vector<Sent> sent_;      // by place, while an update is on its way
     bool isBeingSaved_ = false;
@@ -202,6 +209,9 @@ private:
     }
     mutable uint64_t version_, versionOfOrder_, versionForPainting_;
 };
+
+// Where a row of one order stands in another one, or would stand when it isn't there: before the next one that is, else behind those before it.
+uint32_t rowAmong(const std::vector<Place>& now, const std::vector<Place>& before, uint32_t row);
 
 // Rows keep their places unless all are reset.
 class ResetWatcher final : public Watcher {

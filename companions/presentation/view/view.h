@@ -63,8 +63,15 @@ public:
     uint64_t toldAfter = 0;          // `platform::lastInput`
     std::shared_ptr<KeptRow> told;   // leads to it while it has gone, and nobody wants to hear of it again
     int32_t left = 0, top = 0;       // pixels of the rows to the left of the window, and above it
-    HWND window = 0;                 // it is painted anew after each change
-    uint32_t style = 0;              // with which it was made
+    // The rows that are seen, first the one that matters most, until the window follows what a timer's script has made of them.
+    struct Seen {
+        Place place;
+        int32_t top;                         // in the window
+        std::vector<std::string> key = {};   // to find it when all have come anew
+    };
+    std::vector<Seen> seen;
+    HWND window = 0;      // it is painted anew after each change
+    uint32_t style = 0;   // with which it was made
     // Whose fields show a row: painted anew, too.
     struct Letter {
         HWND window;   // 0 for none
@@ -126,13 +133,12 @@ private:
     void reopen();
     void loseRow(Place place, bool areReset = false);
     void keepLetters();
-    uint32_t numberAfter(const RowsChange& change, uint32_t row, Place& place) const;
+    bool stays(const RowsChange& change, uint32_t row) const;
+    uint32_t numberAfter(const RowsChange& change, uint32_t row) const;
 
     Presentation& presentation_;
     Rows* rows_ = nullptr;
     uint32_t row_ = 0;
-    Place current_ = no_place,
-          clicked_ = no_place;   // the rows that `row` and `clickedRow` were when the order last changed
     std::vector<bool> selected_;
     uint32_t selectedCount_ = 0;
 };

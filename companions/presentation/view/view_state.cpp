@@ -69,9 +69,11 @@ void View::rowsChanged(const RowsChange& change) {
     if (change.kind != RowsChange::item) wasUnprompted = platform::isUnprompted();
     const uint32_t before = row_;
     const bool wasSeen = change.kind != RowsChange::item && isRowSeen();
-    if (change.kind != RowsChange::changing && change.kind != RowsChange::resetting) changed();
+    if (change.kind == RowsChange::changing || change.kind == RowsChange::resetting)
+        withinMemory(false, [&] { return keepSeen(presentation_, change.kind == RowsChange::resetting), true; });
+    else
+        changed();
     followRow(change);
-    clickedRow = numberAfter(change, clickedRow, clicked_);   // a menu works with it, whatever a timer does meanwhile
     bringsRow |= wasSeen && row_ != before;
 }
 
@@ -105,42 +107,39 @@ void View::keepLetters() {
     });
 }
 
-// Of a row that had this one before. 0 when it has gone, or there was none.
-uint32_t View::numberAfter(const RowsChange& change, uint32_t row, Place& place) const {
-    const uint32_t last = change.row + change.count;   // the first one after the change's
-    switch (change.kind) {
-    case RowsChange::inserted: return row && row >= change.row ? row + change.count : row;
-    case RowsChange::removed: return row >= last ? row - change.count : row >= change.row ? 0 : row;
-    case RowsChange::changing: place = rows_->placeOf(row); return row;
-    case RowsChange::reordered: return place == no_place ? 0 : rows_->rowOf(place);
-    case RowsChange::item:
-    case RowsChange::resetting:
-    case RowsChange::retrieved:
-    case RowsChange::reset: break;
+bool View::stays(const RowsChange& change, uint32_t row) const {
+    if (!row || !change.order) return row && (row < change.row || row >= change.row + change.count);
+    const uint32_t now = numberAfter(change, row);
+    return now && (*change.order)[now - 1] == rows_->placeOf(row);
+}
+
+// Of that row, or the nearest one that stays: the next one, or else the last.
+uint32_t View::numberAfter(const RowsChange& change, uint32_t row) const {
+    if (change.order) {
+        const auto count = static_cast<uint32_t>(change.order->size());
+        const auto find = [&] { return rowAmong(*change.order, rows_->list(Buffer::main), row); };
+        return std::min(withinMemory(row, find), count);
     }
-    return row;
+    if (row >= change.row) row = std::max(row, change.row + change.count) - change.count + change.added;
+    return std::min(row, rows_->count() - change.count + change.added);
 }
 
 void View::followRow(const RowsChange& change) {
-    const uint32_t now = numberAfter(change, row_, current_);
     switch (change.kind) {
     case RowsChange::item:
-    case RowsChange::changing: return;
+    case RowsChange::inserted:
+    case RowsChange::removed:
+    case RowsChange::reordered: return;
     case RowsChange::resetting:
         loseRow(rows_->placeOf(row_), true);
         keepLetters();
         return;
-    case RowsChange::inserted:
-        row_ = now;
-        if (now) return;
-        loseRow(no_place);
-        row_ = 1;   // there has to be a current one
-        reopen();
-        return;
-    case RowsChange::removed:
-    case RowsChange::reordered:
-        if (!now) loseRow(current_);
-        row_ = now ? now : std::min(change.row ? change.row : std::max(row_, 1u), rows_->count());
+    case RowsChange::changing:
+        if (!stays(change, row_)) loseRow(rows_->placeOf(row_));
+        clickedRow = stays(change, clickedRow) ? numberAfter(change, clickedRow) : 0;   // a menu works with it
+        if (!row_ && change.added) reopen();
+        // There has to be a current one.
+        row_ = row_ ? numberAfter(change, row_) : change.added || (change.order && !change.order->empty());
         return;
     case RowsChange::retrieved:
         if (!row_ || choice == Choice::open) row_ = std::min(1u, rows_->count());

@@ -1,0 +1,103 @@
+// Rows come, go and change places while somebody works in them.
+
+#include "person.h"
+
+#include "toolkit/message.h"
+#include "toolkit/messages/dispatching.h"
+
+namespace {
+
+const std::string with_key =
+    "column(name=id type=long key=yes width=40 edit.displayonly=yes) column(name=name width=150) "
+    "column(name=total type=decimal) column(name=state)";
+
+// 60 rows, and what colleagues, timers and searches do to them.
+Compiled::Sources longList() {
+    return windowWith(
+        "rowscape(processing=grid) " + with_key,
+        "event Open ()\n long row\n for row = 4 to 60\n  list.InsertRow(0)\n  list.SetItem(row, 1, row)\n end for\n"
+        " list.ResetUpdate()\nend event\n"
+        "event list.DoubleClicked ()\n main.Tag += \"double \" + String(GetItemNumber(row, 1)) + \";\"\nend event\n"
+        "public function string Read ()\n DataStore other\n blob rows\n other = create DataStore\n"
+        " list.GetFullState(rows)\n other.SetFullState(rows)\n other.InsertRow(1)\n other.SetItem(1, 1, 100)\n"
+        " other.GetFullState(rows)\n list.SetFullState(rows)\n return \"\"\nend function\n"
+        "public function string Search ()\n list.SetFilter(\"Mod(id, 10) = 0\")\n list.Filter()\n return \"\"\n"
+        "end function\n"
+        "public function string Go ()\n list.SetRow(31)\n return \"\"\nend function\n"
+        "public function string Here ()\n return String(list.GetItemNumber(list.GetRow(), 1))\nend function\n"
+        "public function string Selected ()\n string all\n long row = list.GetSelectedRow(0)\n while row > 0\n"
+        "  all += String(list.GetItemNumber(row, 1)) + \";\"\n  row = list.GetSelectedRow(row)\n end while\n"
+        " return all\nend function\n"
+        "public function string All ()\n string all\n long row\n for row = 1 to list.RowCount()\n"
+        "  all += String(list.GetItemNumber(row, 1)) + \";\"\n end for\n return all\nend function\n");
+}
+
+void byTimer(Application& application, const char* function) {
+    const platform::Unprompted timer(true);
+    application.call("main", function);
+    serveMessages();
+}
+
+// A colleague has added a row above, and a timer reads the list at the worst moment.
+TEST(MovingRows, StayBelowThePointer) {
+    Application application(longList());
+    application.run({[&] {
+        const auto pointAt = [&](int32_t y) {
+            POINT place{130, y};
+            ClientToScreen(application.window("list"), &place);
+            return place;
+        };
+        moveMouse(pointAt(95));
+        serveMessages();
+        byTimer(application, "Read");   // before the first click
+        click(pointAt(95));
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Here"), "4");
+        byTimer(application, "Read");   // between the two of a double click
+        click(pointAt(95));
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Told"), "double 4;");
+        rest();
+        pressKey(VK_SHIFT);
+        clickInList(application, 55);
+        releaseKey(VK_SHIFT);
+        EXPECT_EQ(application.call("main", "Selected"), "2;3;4;");
+        rest();
+        pressButton(pointAt(75));
+        serveMessages();
+        byTimer(application, "Read");   // while the button is down
+        releaseButton(pointAt(75));
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Selected"), "3;");
+        close(application);
+    }});
+}
+
+TEST(MovingRows, LeaveTheOneWhereSomebodyTypesAmongItsNeighbours) {
+    Application application(longList());
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        application.call("main", "Go");
+        type("x");
+        byTimer(application, "Search");
+        EXPECT_EQ(application.call("main", "All"), "10;20;30;31;40;50;60;");
+        type("y");
+        press({VK_RETURN});
+        EXPECT_EQ(application.call("main", "Here"), "40");
+        close(application);
+    }});
+}
+
+TEST(MovingRows, LeadToTheNextOneThatAFilterLeaves) {
+    Application application(longList());
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        application.call("main", "Go");
+        application.call("main", "Search");
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Here"), "40");
+        close(application);
+    }});
+}
+
+}   // namespace
