@@ -100,4 +100,47 @@ TEST(MovingRows, LeadToTheNextOneThatAFilterLeaves) {
     }});
 }
 
+// The row is the current one already, and was scrolled out of sight.
+TEST(MovingRows, ShowTheFirstOneAgain) {
+    Application application(longList());
+    application.run({[&] {
+        const HWND list = application.window("list");
+        SetFocus(list);
+        serveMessages();
+        SendMessageA(list, WM_VSCROLL, SB_PAGEDOWN, 0);
+        EXPECT_GT(GetScrollPos(list, SB_VERT), 0);
+        pressKey(VK_CONTROL);
+        press({VK_HOME});
+        releaseKey(VK_CONTROL);
+        EXPECT_EQ(GetScrollPos(list, SB_VERT), 0);
+        close(application);
+    }});
+}
+
+// The heading of a group, the ground beside a row and below the last one: what is typed then is meant for no field there.
+TEST(MovingRows, TakeNoLettersAfterAClickOnNoField) {
+    Application application(windowWith("rowscape(processing=grid) " + columns +
+                                       " group(by=state header(height=20 compute(value='Count(id)')))"));
+    application.run({[&] {
+        for (const POINT place : {POINT{130, 33}, {560, 73}, {130, 200}}) {
+            SetFocus(application.window("other"));
+            serveMessages();
+            clickInList(application, place.y, place.x);
+            type("x");
+            press({VK_TAB});
+            EXPECT_EQ(application.call("main", "First") + application.call("main", "Second"),
+                      "name 3|1.5|Oname 2|3.0|O")
+                << place.x << ' ' << place.y;
+        }
+        clickInList(application, 53);
+        press({VK_END});
+        type("y");
+        clickInList(application, 200);
+        type("z");   // he was typing there
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Name"), "name 3yz");
+        close(application);
+    }});
+}
+
 }   // namespace

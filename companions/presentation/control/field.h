@@ -31,6 +31,7 @@ public:
     void comesAlong(Place row) { row_ = row; }   // the same one, after the rows were read again
     void keysGoTo(HWND other);
     void keysComeFrom(HWND other);
+    bool comesBack() const { return comesBack_; }
 
     void showItem();   // after it may have changed
     void showAnew();   // in place of what is typed

@@ -257,6 +257,21 @@ void clickInField(Presentation& presentation, const Target& target) {
         fieldOf(presentation).clickAt(now, WM_LBUTTONUP, target.text);
 }
 
+// False when the control before keeps them. Who presses beside all fields is in none, unless he was typing in one: a letter would replace what
+// he hasn't chosen.
+bool takeKeys(Presentation& presentation, const Target& target) {
+    const Part* const field = hasKeys(presentation) ? currentField(presentation) : nullptr;
+    const bool staysInField =
+        isField(presentation, target.hit) || (field && isEditable(presentation.description, *field));
+    if (!hasKeys(presentation) && !platform::takeFocus(presentation.window)) return false;
+    if (staysInField || !presentation.window) return true;
+    View& view = presentation.view;
+    if (view.choice == View::Choice::open) view.choose(view.row());
+    view.column = 0;
+    fieldOf(presentation).follow();
+    return true;
+}
+
 // False when the field before refuses to be left. Whoever is kept there all the same, by the script of the click or by RowChanging, types on:
 // he may have come by this press.
 bool leaveFor(Presentation& presentation, const Hit& hit) {
@@ -382,10 +397,8 @@ void pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint32_t
     target.message = message;
     target.keys = keys;
     if (isDouble) endClick();
-    if (!hasKeys(presentation)) {
-        target.before = controlWithKeys();
-        if (!platform::takeFocus(presentation.window)) return;
-    }
+    if (!hasKeys(presentation)) target.before = controlWithKeys();
+    if (!takeKeys(presentation, target)) return;
     if (!findAgain(presentation, target)) return;
     if (!target.hit.isRowEdge) return pressOn(presentation, target);
     const int32_t height = heightOfBand(presentation, presentation.description.bandOf(BandKind::detail));
@@ -411,7 +424,7 @@ int32_t pressInControl(Presentation& presentation, uintptr_t keys, POINT point, 
 // or for all that are selected when it is one of them. Nobody hears of it when he stays elsewhere, such as in a field with a wrong value.
 int32_t pressRight(Presentation& presentation, POINT point) {
     Target target = targetAt(presentation, point);
-    if (!hasKeys(presentation) && !platform::takeFocus(presentation.window)) return stop;
+    if (!takeKeys(presentation, target)) return stop;
     if (!leaveFor(presentation, target.hit)) return stop;
     if (!findAgain(presentation, target)) return stop;
     if (target.hit.row) {

@@ -228,13 +228,15 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint
     View& view = presentation.view;
     goOn(presentation);
     const bool isGoingOn = next && next != view.column;
+    const bool isBeside = isByMouse && !next;   // he has chosen no field, and letters would replace what is there
     if (row == 0 || row > presentation.rows->count()) return -1;
     const Held held = presentation.shared_from_this();
     if (row == view.row()) {
         view.choice = View::Choice::chosen;
         // He is in none when his row has gone. A script that is told of this one, such as to show it in a form, doesn't lead him there.
         const auto isTold = [](const Held& each) { return isHearing(*each, Event::row_changed); };
-        if (std::ranges::none_of(allWithRowsOf(presentation), isTold) && chooseField(presentation)) view.repaint();
+        if (!isBeside && std::ranges::none_of(allWithRowsOf(presentation), isTold) && chooseField(presentation))
+            view.repaint();
         // The first row, which a script has just made, as any other one: told now, not when the script has filled what belongs to it.
         // Before its window is shown, not all that an event uses may be there.
         if (view.window && IsWindowVisible(view.window)) tellNewRow(presentation);
@@ -251,9 +253,10 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint
     if (!isByMouse && presentation.description.selected_mouse && view.isOnlySelected(before)) view.selectOnly(place);
     const bool isLeftOut = platform::isUnprompted() && view.choice != View::Choice::open;   // of the fields
     view.choose(row);
+    if (isBeside) view.column = 0;
     view.repaint();
     tellRow(presentation);
-    if (!isGoingOn && !isLeftOut) chooseField(presentation);
+    if (!isGoingOn && !isLeftOut && !isBeside) chooseField(presentation);
     if (!isGoingOn) tellField(presentation);
     if (presentation.view.window && !followRichText(presentation)) {
         // Not the field before, from which the row would scroll away below the pointer.

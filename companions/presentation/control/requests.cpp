@@ -49,8 +49,8 @@ intptr_t handleRequest(Presentation& presentation, uint32_t request, uintptr_t w
     case current_column: return view.column;
     case row_count: return rows;
     case changed_rows: return presentation.rows->changedCount();
-    case go_to_first_row: return goToRow(presentation, 1);
-    case go_to_last_row: return goToRow(presentation, rows);
+    case go_to_first_row:
+    case go_to_last_row: return scrollToRow(presentation, request == go_to_last_row ? rows : 1) < 0 ? -1 : 1;
     case go_to_first_field:
     case go_to_last_field: {
         const uint32_t column = nextField(presentation, 0, request == go_to_last_field || word);

@@ -164,8 +164,10 @@ void getKeys(Presentation& presentation, HWND other) {
     InvalidateRect(window, nullptr, 0);
     if (!other || !IsChild(window, other)) notify(presentation, Event::focus_gained);
     if (!presentation.window || GetFocus() != window) return;
-    // Who comes by a key types at once, also where a script has only led to the row. The mouse leads to a field itself.
-    const bool comesByKey = !platform::isUnprompted() && GetKeyState(VK_LBUTTON) >= 0 && !IsChild(window, other);
+    // Who comes by a key types at once, also where a script has only led to the row. The mouse leads to a field itself, and who has only looked
+    // into another window goes on.
+    const bool comesByKey = !platform::isUnprompted() && !fieldOf(presentation).comesBack() &&
+                            GetKeyState(VK_LBUTTON) >= 0 && !IsChild(window, other);
     if (comesByKey && presentation.view.choice == View::Choice::chosen && presentation.view.row())
         chooseField(presentation);
     fieldOf(presentation).keysComeFrom(other);
