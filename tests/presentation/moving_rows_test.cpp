@@ -143,4 +143,31 @@ TEST(MovingRows, TakeNoLettersAfterAClickOnNoField) {
     }});
 }
 
+// In a form with room for one record, the wheel leads to others as the page keys do, and stays where the field or a script keeps the person.
+TEST(MovingRows, AreTheCurrentOnesInAFormThatTheWheelScrolls) {
+    Application application(windowWith(columns, std::string(hears) + "event Open ()\n list.Height = 560\nend event\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        POINT middle{200, 60};
+        ClientToScreen(application.window("list"), &middle);
+        const auto typeAfter = [&](int32_t steps) {
+            turnWheel(middle, steps);
+            serveMessages();
+            type("x");
+            press({VK_TAB});
+            return application.call("main", "Place");
+        };
+        EXPECT_EQ(typeAfter(-1), "2,3 of 3");
+        EXPECT_EQ(application.call("main", "Second"), "x|3.0|O");
+        EXPECT_EQ(application.call("main", "First"), "name 3|1.5|O");
+        const int32_t top = GetScrollPos(application.window("list"), SB_VERT);
+        turnWheel(middle, -1);   // RowChanging keeps him
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Place"), "2,3 of 3");
+        EXPECT_EQ(GetScrollPos(application.window("list"), SB_VERT), top);
+        close(application);
+    }});
+}
+
 }   // namespace

@@ -246,6 +246,26 @@ void updateBars(Presentation& presentation) {
     }
 }
 
+bool showsOneRecord(const Presentation& presentation) {
+    const Description& description = presentation.description;
+    return description.processing == Processing::form &&
+           screenOf(presentation).rows.height() < 2 * heightOfBand(presentation, description.bandOf(BandKind::detail));
+}
+
+static void scrollToRecord(Presentation& presentation, int32_t position, int32_t line) {
+    constexpr int32_t ground = 8;   // below the fields: nobody misses that
+    const View& view = presentation.view;
+    const int32_t page = screenOf(presentation).rows.height();
+    const auto top = [&](uint32_t row) { return topOfRow(presentation, row); };
+    const auto last = [&](uint32_t row) { return std::max(top(row), top(row + 1) - page); };   // with all of its end
+    const uint32_t now = view.row();
+    uint32_t row = rowAt(presentation, std::clamp(position, 0, farthestTop(presentation)) + line / 2);
+    if ((row == now + 1 && view.top + ground < last(now)) || (row + 1 == now && view.top > top(now) + ground))
+        row = now;   // first the rest of this one
+    if (!row || (row != now && goToRow(presentation, row) < 0)) return;
+    scrollTo(presentation, view.left, std::clamp(position, top(row), last(row)));
+}
+
 void followBar(Presentation& presentation, int32_t bar, uint16_t code) {
     const View& view = presentation.view;
     const Screen screen = screenOf(presentation);
@@ -274,7 +294,11 @@ void followBar(Presentation& presentation, int32_t bar, uint16_t code) {
     default: return;
     }
     if (isFromRight) position = farthestLeft(presentation) - position;
-    isDown ? scrollTo(presentation, view.left, position) : scrollTo(presentation, position, view.top);
+    if (!isDown) return scrollTo(presentation, position, view.top);
+    if (showsOneRecord(presentation))
+        scrollToRecord(presentation, position, line);
+    else
+        scrollTo(presentation, view.left, position);
 }
 
 // By their places: headers and footers of groups take room between the rows, and nobody would see those for which there is none.

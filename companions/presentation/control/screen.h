@@ -40,6 +40,8 @@ void scrollTo(Presentation& presentation, int32_t left, int32_t top);
 void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column);
 void bringFieldBack(
     Presentation& presentation);   // the current one, when the rows were scrolled on and nothing of it is seen
+// A form that has no room for two. It is the current one: what is typed, and what buttons do, is meant for it.
+bool showsOneRecord(const Presentation& presentation);
 void updateBars(Presentation& presentation);
 void followBar(Presentation& presentation, int32_t bar, uint16_t code);
 int32_t rowsToNextPage(Presentation& presentation, bool isUp);   // from the current one; below 0 upwards

@@ -139,7 +139,8 @@ void followRows(Presentation& presentation) {
     const bool areSeen = bringSeen(presentation);
     updateBars(presentation);
     scrollTo(presentation, view.left, view.top);
-    if (std::exchange(view.bringsRow, false) && !areSeen) ensureVisible(presentation, view.rowInPlace(), 0);
+    const bool isLost = std::exchange(view.bringsRow, false) && !areSeen;
+    if (isLost || (view.row() && showsOneRecord(presentation))) ensureVisible(presentation, view.rowInPlace(), 0);
     tellNewRow(presentation);
     if (presentation.window) fieldOf(presentation).follow();
     if (presentation.window) fieldOf(presentation).showItem();
