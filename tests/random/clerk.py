@@ -29,6 +29,7 @@ def key(name, *held):
 
 
 READ, HIDE = key('R', 'Control'), key('H', 'Control')   # as timers do
+TO_FIRST = key('Home', 'Control')
 
 
 # ---- what is typed into a column, and the item that it means
@@ -223,6 +224,7 @@ class Window:
             if rule.startswith('SetItem') and KINDS[column][0] != 'string' or belongs and 'gone' in rule: rule = ''
             if rule: rules += f'   if rso.name = "{column}" then\n      {rule}\n   end if\n'
         text += dice.choice([f' sort(by={columns[0]}) group(by={columns[0]} header(height=20 compute(value="Count(id)")) footer(height=8))', ' sort(by=id)', f' sort(by="{columns[0]} desc")', ' footer(compute(value="Count(id)"))', '', ''])
+        self.isForm = 'processing=form' in text if name == 'a' else self.isForm
         self.grouped[name] = 'group(' in text   # by the first column
         if name == 'a' or not self.is_shared:
             self.tables += f'   execute immediate "create table {name} (id integer primary key, {", ".join(columns + ["owner"] * belongs)})";\n'
@@ -256,7 +258,7 @@ class Gone(Exception):
 class State:
     """All that stands in the window, and what its events have heard."""
     def __init__(self, desk):
-        answers = desk.ask('call State', 'boxes', 'focus', 'call Details')
+        answers = desk.ask('call State', 'boxes', 'focus', 'call Details', 'call Under')
         parts = answers[0].split('\x03')
         if len(parts) != 5 + len(OTHERS): raise Gone(answers[0])
         self.boxes, (self.focus, self.text) = answers[1], answers[2].split(' ', 1)
@@ -266,6 +268,14 @@ class State:
         self.beside = dict(zip(OTHERS, parts[5:]))
         if answers[3]: self.rows['b'] = {**{line.split('\x01')[0]: line.split('\x01')[:-1] for line in answers[3].split('\x02')[:-1]}, **self.rows['b']}
         if self.focus in SIZES: self.focus, self.button = 'size', self.focus
+        self.row, self.field, self.room = under(answers[4], self.rows['a'])
+
+
+def under(answer, rows):
+    """The row of the first list that lies below the pointer, by its key, the field there, and how many rows there is room for."""
+    band, field, room = answer.split('|')
+    number = int((band.split('\t') + ['0'])[1] or 0)
+    return [*rows][number - 1] if 0 < number <= len(rows) else None, field.split('\t')[0], int(room) / 10
 
 
 class Desk:
@@ -310,7 +320,7 @@ class Clerk:
         ['timer Save'], ['timer Accept'], ['timer Lead']
     ]
 
-    OTHER_WORK = ['HideOne', 'HideOne', 'HideAll', 'Take', 'Discard', 'Carry', 'Refill', 'Share', 'Depart', 'SortAll', 'Arrive']   # of timers, in the rows
+    OTHER_WORK = ['HideOne', 'HideOne', 'HideMost', 'HideAll', 'Take', 'Discard', 'Carry', 'Refill', 'Share', 'Depart', 'SortAll', 'Arrive']   # of timers, in the rows
     COLLEAGUES = ['timer Hire', 'timer Dismiss', 'timer DismissFirst']
 
     def __init__(self, window, desk):
@@ -328,6 +338,7 @@ class Clerk:
     def choose(self, now):
         dice, what = self.dice, self.dice.random()
         if self.entered and what < .7: what = .9
+        if not self.entered and dice.random() < .08: return self.pointing(), None
         place = self.place(now)
         kind = place and (BESIDE.get(place[0]) or (KINDS[place[2]][3] if place[2] in KINDS else None))
         chosen = place and PRESSED.get(place[2] or place[0])
@@ -352,6 +363,7 @@ class Clerk:
             at = dice.randint(0, len(commands))
             while dice.random() < .4:
                 commands[at:at] = [each for command in dice.choice([dice.choice(self.MEANWHILE + [[each] for each in self.window.others]), self.reading()]) for each in ('serve', command, 'serve')]
+            if self.showsOne(now): commands = [each for each in commands if each[:7] != 'wheel a']   # which leads to another record
             return [each for at, each in enumerate(commands) if each not in ('timer Lead', HIDE) or place[0] == 'a' and self.is_typing(commands[:at])], entered
         if what < .43: return ['serve', *self.reading(), 'serve'], None
         if what < .5: return ['type ' + ''.join(dice.choice('0123456789.,-:/ abDPxyZë') for _ in range(dice.randint(1, 3)))], None
@@ -366,6 +378,12 @@ class Clerk:
         if what < .96: return [f'click {dice.choice([each for each in OTHERS if each != "size"] + list(SIZES))} {dice.randint(3, 80)} 8'], None
         return [f'click {dice.choice(["insert", "delete", "sort", "filter", "keep", "accept", "read", "ask"])}_it 20 8'], None
 
+    def pointing(self):
+        """He is about to click on a row, or types behind a click, and looks for the first row or another one."""
+        place = f'a {self.dice.randint(40, 790)} {self.dice.randint(26, 155)}'
+        return self.dice.choice([[f'over {place}'], [f'over {place}', f'click {place}', 'type 7', key('Tab')], ['wheel a -5', TO_FIRST, 'over a 40 32'],
+                                 [f'wheel a {self.dice.choice([-2, -1, 1])}', 'over a 60 60']])
+
     def reading(self):
         """Colleagues change something, and a timer reads the lists again; or it does something else to their rows."""
         if self.dice.random() < .1: return ['meanwhile ' + self.dice.choice(['ReadAgain', *self.OTHER_WORK])]
@@ -373,6 +391,8 @@ class Clerk:
         if self.dice.random() < .4: return ['timer ' + self.dice.choice(self.OTHER_WORK) for _ in range(self.dice.choice([1, 1, 2]))]
         away, back = self.dice.choice([([], []), ([], []), ([], []), (['leave'], ['return'])])
         return [*away, *[self.dice.choice(['timer Hire', *self.COLLEAGUES, *self.window.others, *self.window.others]) for _ in range(self.dice.choice([0, 1, 1, 2]))], 'timer ReadAgain', *back]
+
+    def showsOne(self, now): return self.window.isForm and now.room <= 2
 
     def has_typed(self, commands): return any(each[:5] == 'type ' and len(each) > 5 for each in commands)
 
@@ -399,7 +419,7 @@ class Clerk:
         for i in range(len(steps) if steps else count):
             commands, entered = steps[i] if steps else self.choose(now)
             self.steps.append((commands, entered))
-            written = {}
+            written, aimed = {}, None
             for at, command in enumerate(commands):
                 other = self.window.others.get(command)
                 if other and not same(self.stored().get(other[0], {}).get(other[1], other[2]), other[2]): written[other[:2]] = other[2]
@@ -411,6 +431,7 @@ class Clerk:
                     if wasSaved and entered and entered[0][1:] in unread: entered = None   # and others have changed it since
                     self.written, written = {item: unread[item] if isTyped else None for item in unread if ('a', *item) == self.place(now)}, {}
                 self.desk.do(command, 'serve')
+                if command[:5] == 'over ': aimed = under(self.desk.ask('call Under')[0], now.rows['a'])[1]
                 if command in self.COLLEAGUES: self.dismissed |= {*was_there} - {*self.stored()}
             before, now = now, State(self.desk)
             was_read = self.was_read('a', now) or now.heard.count(['again', 'a']) > commands.count('timer ReadAgain') + commands.count(READ)   # with a box
@@ -420,7 +441,7 @@ class Clerk:
                 place = entered[0]
                 if self.place(before) != place: entered = None   # with fewer steps
                 else: entered = place, PRESSED[place[2] or place[0]][1](before.button if place[0] == 'size' else self.item(before, place), commands[1:])
-            wrong = self.changes(before, now) or self.stays(before, now, commands) or self.saved(now) or self.left(before, now, commands) or self.pressed(now, entered)
+            wrong = self.aims(before, now, commands, aimed) or self.changes(before, now) or self.stays(before, now, commands) or self.saved(now) or self.left(before, now, commands) or self.pressed(now, entered)
             if wrong: return wrong
             self.chosen -= {name for name in 'ab' if self.was_read(name, now) or not all(now.rows.values()) or name == 'b' and ['row', 'a'] in now.heard
                             or before.at[name][0] == '0'}
@@ -445,13 +466,34 @@ class Clerk:
             for row in before.rows[name]:
                 if row not in now.rows[name] and ['gone'] not in now.heard and ['taken'] not in now.heard and row not in self.dismissed and row != self.hidden and (row not in stored or int(row) % 2): return f'row {row} of {name} has gone'
                 for column, old, new in zip(self.window.columns[name], before.rows[name][row], now.rows[name].get(row, [])):
-                    if old == new or (name, row, column) in told or same(stored.get(row, {}).get(column, '?'), new): continue
+                    if old == new or (name, row, column) in told or (row, column, new) in self.window.others.values() or same(stored.get(row, {}).get(column, '?'), new): continue
                     return f'{column} {row} of {name}: {old!r} became {new!r}, and nobody was told'
         if self.window.is_shared and now.rows['a'] != now.rows['b']: return 'shared rows differ'
         for name in OTHERS:
-            if before.beside[name] != now.beside[name] and name not in (before.focus, now.focus): return f'{name} has changed'
+            if before.beside[name] != now.beside[name] and name not in (before.focus, now.focus) and ['moved'] not in now.heard: return f'{name} has changed'
             if ['modified', name] in now.heard or name not in self.told: self.told[name] = now.beside[name]
             if name != now.focus and self.told[name] != now.beside[name]: return f'{name} became {now.beside[name]!r}, and nobody was told'
+
+    def aims(self, before, now, commands, aimed):
+        """He hits the row that he sees, whatever timers do to the others, and changes nothing in a field that he hasn't chosen."""
+        rows, old = [*now.rows['a']], [*before.rows['a']]
+        his, row = before.at['a'][0], before.row
+        isByOthers = all(each in ('serve', 'leave', 'return') or each[:5] == 'timer' for each in commands) and sum(each[6:10] in ('Hide', 'Take', 'Disc') for each in commands) < 2
+        if row in old and row in rows and row != now.row and isByOthers:
+            around = [(each.index(row), len(each) - each.index(row)) for each in (old, rows)]
+            isLong = min(len(old), len(rows)) > now.room and not self.showsOne(now)   # else there is nowhere to scroll to, or the current one is seen
+            if isLong and all(a <= b for a, b in zip(*around)) and not self.window.grouped['a']: return f'{row} was under the pointer, and now {now.row}'
+        if {*rows} < {*old} and not any(one[0] == 'changed' for one in now.heard) and not self.window.grouped['a']:
+            isFiltered = commands == ['click filter_it 20 8'] and his in old
+            if isFiltered and now.at['a'][0] != next((each for each in old[old.index(his):] if each in rows), rows[-1] if rows else '0'): return f'{his} was kept back, and he is in {now.at["a"]}'
+            others = {each for each in commands if each[:4] not in ('serv', 'type', 'key ')}
+            old = next((one[1].split() for one in now.heard if one[0] == 'order'), old)
+            if others and others <= {'timer HideOne', 'timer HideMost'} and rows != [each for each in old if each in rows]: return f'his row stands elsewhere: {old} became {rows}'
+        if TO_FIRST in commands and rows and before.focus == 'a' == now.focus and (self.place(now) or ' ' * 3)[2] != 'lines' and now.at['a'][0] == rows[0] != now.row: return 'the first row is not seen'
+        if commands[-1] == 'over a 60 60' and self.showsOne(now) and now.room < 1.5 and now.at['a'][0] not in ('0', now.row): return f'sees {now.row}, and is in {now.at["a"]}'
+        if aimed == '' and commands[-2:] == ['type 7', key('Tab')]:
+            for one in now.heard:
+                if one[:2] == ['changed', 'a'] and (*one[1:4],) != self.place(before): return f'has typed into {one[1:4]} by a click on no field'
 
     def stays(self, before, now, commands):
         """Whoever works in a list that is read again stays in his row. When a timer has done so and it has gone, he is in none, wherever the keys are."""
@@ -466,7 +508,7 @@ class Clerk:
         since = next((at for at, each in enumerate(commands) if each[:5] == 'timer'), 0)
         if ['gone'] in now.heard or not all(each in ('serve', 'leave', 'return') or each[:5] in ('timer', 'type ') for each in commands[since:]): return None
         his = now.at['a'][0]
-        if self.window.grouped['a'] and ['again', 'a'] in now.heard and his in now.rows['a'] and his not in self.stored():
+        if self.window.grouped['a'] and not any(one[:3] == ['changed', 'a', his] for one in now.heard) and ['again', 'a'] in now.heard and his in now.rows['a'] and his not in self.stored():
             items = {row: all[1] for row, all in now.rows['a'].items()}
             others = {row: item for row, item in items.items() if row != his}
             headings, fewest = (len(list(groupby(each.values()))) for each in (items, others))
@@ -480,7 +522,7 @@ class Clerk:
                 if name == 'a' and before.rows[name] and now.at[name][0] != '0': return f'{name}: he was in no row, and is in {now.at[name]}'
                 continue
             has_gone = self.has_gone(name, before, now)
-            if not has_gone and now.heard.count(['taken']) + now.heard.count(['again', 'a']) < 2 and now.at[name][:2] != [row, column]: return f'{name}: was in {row}, column {column}, is in {now.at[name]}'
+            if not has_gone and sum(now.heard.count(each) for each in (['taken'], ['again', 'a'], ['worked', 'a'])) < 2 and now.at[name][:2] != [row, column]: return f'{name}: was in {row}, column {column}, is in {now.at[name]}'
             if has_gone and (now.focus == name or name in self.chosen) and now.at[name][0] not in (row, '0'):
                 return f'{name}: {row} has gone, and he is in {now.at[name]}'
 
@@ -542,7 +584,7 @@ def without_pauses(desk, steps, pause):
     desk.do('serve')
     state = vars(State(desk))
     desk.again()
-    return {**state, 'order': [list(rows) for rows in state['rows'].values()], 'boxes': ''}
+    return {**state, 'order': [list(rows) for rows in state['rows'].values()], 'boxes': '', 'row': '', 'field': ''}
 
 
 def fewest(steps, is_wrong):

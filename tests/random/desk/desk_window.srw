@@ -186,6 +186,7 @@ public:
    function string Lead ()
    function string HideOne ()
    function string HideAll ()
+   function string HideMost ()
    function string HideAndAsk ()
    function boolean Takes ()
    function string Take ()
@@ -205,6 +206,7 @@ public:
    function string State ()
    function string Saved ()
    function string Details ()
+   function string Under ()
    function string Stored (Rowscape list)
 end prototypes
 
@@ -516,6 +518,29 @@ public function string HideOne ()
    a.Filter()
    return ""
 end function
+// Most rows go until the next filter, perhaps after all have come as from a server.
+public function string HideMost ()
+   blob rows
+   string before, order
+   long row
+   if a.GetRow() = 0 then return ""
+   Hear("taken")
+   IsServed = not IsServed
+   if IsServed then
+      a.GetFullState(rows)
+      a.SetFullState(rows)
+   end if
+   for row = 1 to a.RowCount()
+      order += String(a.GetItemNumber(row, "id")) + " "
+   end for
+   Hear("order|" + order)
+   before = Shown(a.Describe("filter.by"))
+   if before = "<null>" then before = ""
+   a.SetFilter("id > 0 and Mod(id, 7) = 0")
+   a.Filter()
+   a.SetFilter(before)
+   return ""
+end function
 public function string HideAll ()
    string before
    before = Hide(a, "id < -1000000")
@@ -702,6 +727,11 @@ end function
 public function string Details ()
    if HasDetails then return Stored(b)
    return ""
+end function
+
+// What lies under the pointer in the first list: the band with its row, and the field. Then for how many rows there is room, in tenths.
+public function string Under ()
+   return a.GetBandAtPointer() + "|" + a.GetObjectAtPointer() + "|" + String(Long(a.Height / 4 * 10 / Long(a.Describe("detail.height"))))
 end function
 
 private function string Stored (Rowscape list)
