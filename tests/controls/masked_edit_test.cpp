@@ -192,6 +192,12 @@ TEST_F(MaskedFields, TheSameIsReadOfWhatIsTypedAndPasted) {
           {"!!-###-!!", mask_string, "AB 12 3C D", "AB-123-CD"},
           {"YYYY-MM-DD", mask_date, "2204-04-05", "2204-04-05"},
           {"YYYY-MM-DD", mask_date, "22040405", "2204-04-05"},
+          {"YYYY-MM-DD", mask_date, "120405", "2012-04-05"},
+          {"HH:MM", mask_time, "130", "01:30"},   // not 13:00
+          {"HH:MM", mask_time, "1", "01:00"},
+          {"HH:MM AM/PM", mask_time, "2030", "08:30 PM"},
+          {"MM/DD/YYYY HH:MM", mask_datetime, "0704260930", "07/04/2026 09:30"},
+          {"DD.MM.YYYY HH:MM", mask_datetime, "05042012", "05.04.2012 00:00"},
           {"DD.MM.YYYY", mask_date, "2026-04-05", "05.04.2026"},
           {"DD.MM.YYYY HH:MM", mask_datetime, "2012-04-05", "05.04.2012 00:00"},   // no 20 December
           {"DD.MM.YYYY HH:MM", mask_datetime, "3105.2026 9:30", "31.05.2026 09:30"},
@@ -252,6 +258,12 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"CHE-###.###", mask_string, "CHEl23456", true},
           {"HH:MM", mask_time, "9:003", true},   // not 09:03
           {"HH:MM", mask_time, "10157", true},   // nor 10:57
+          {"HH:MM", mask_time, "45", true},      // nor 04:05
+          {"HH:MM", mask_time, ":15", true},
+          {"HH:MM", mask_time, "9,5", true},   // may be half past nine
+          {"MM/DD/YYYY HH:MM", mask_datetime, "7/4/26 45", true},
+          {"DD.MM.YYYY", mask_date, "1122026", true},   // may be 1 December or 11 February
+          {"DD.MM.YYYY", mask_date, "452026", false},   // nothing else
           {"###,##0.00", mask_decimal, "1oo.50", true},
           {"###,##0.00", mask_decimal, "l2.50 EUR", true},
           {"###,##0.00", mask_decimal, "125e2", true},
@@ -290,6 +302,8 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"HH:MM", mask_time, "7 p", true},    // not 07:00
           {"HH:MM", mask_time, "7:05 p", true},
           {"HH:MM", mask_time, "7 Uhr", false},
+          {"HH:MM AM/PM", mask_time, "7 pmm", true},
+          {"HH:MM AM/PM", mask_time, "7m", true},
           {"!!-####", mask_string, "grOO12", true},
           {"DD MMM YYYY", mask_date, "05 MAI 2026", true},     // not MAR
           {"MMM DD, YYYY", mask_date, "OKT 05, 2026", true},   // not 20 May
@@ -302,6 +316,13 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"##0.00", mask_decimal, "1234", true},
           {"000.00", mask_decimal, "12345", false},
           {"000.00", mask_decimal, "1234", true},
+          {"##0.0 %", mask_decimal, "1000", true},   // not 100.0
+          {"0.0", mask_decimal, "55", true},
+          {"#,##0", mask_decimal, "12,00", true},   // not 1,200
+          {"00000", mask_number, "D-01067", true},
+          {"#,##0.00", mask_decimal, "50¢", true},
+          {"$#,##0.00", mask_decimal, "£5", true},
+          {"$#,##0.00", mask_decimal, "$5", false},
           {"#,##0.00", mask_decimal, "1,234.500", false}}) {
         field(mask, type_);
         type(typed);
@@ -868,7 +889,10 @@ TEST_F(MaskedFields, DigitsAreCorrectedAcrossParts) {
     for (const auto& [mask, kind, old, caret, typed, expected] :
          {std::tuple{"hh:mm", mask_time, "07:15", 0, "84", "08:45"},
           {"dd.mm.yyyy", mask_date, "2026-12-03", 1, "60", "06.02.2026"},
-          {"hh:mm", mask_time, "07:15", 0, "8:4", "08:04"}}) {
+          {"hh:mm", mask_time, "07:15", 0, "8:4", "08:04"},
+          {"dd.mm.yyyy", mask_date, "2026-12-25", 0, "3", "03.12.2026"},   // not the 30th
+          {"hh:mm am/pm", mask_time, "07:30 PM", 0, "1", "01:30 PM"},
+          {"#,##0.00", mask_decimal, "1234.5", 8, ".9", "1,234.50"}}) {
         field(mask, kind, old);
         send(EM_SETSEL, static_cast<uintptr_t>(caret), caret);
         type(typed);

@@ -59,12 +59,15 @@ bool isFull(const Mask& mask, const Parts& parts) {
     return parts.point - parts.start - parts.isNegative >= mask.integerRoom();
 }
 
-// Under #,##0.00 also 12345 has room, as when it is pasted: what stands between thousands takes none. Who types each place of 000.00 means 123.45.
-bool hasRoom(const Mask& mask, const Letters& text) {
+bool hasEachPlace(const Mask& mask) {   // who types all of 000.00 means 123.45
     const Letters integer = mask.integerPart();
-    const bool hasEachPlace = integer.size() > 1 && integer.find_first_not_of('0') == integer.npos;
-    const bool hasParts = integer.find_first_not_of(U"#0,") != integer.npos;   // ### ##
-    return !hasEachPlace && !hasParts && digitsBeforePoint(mask, text) < mask.integerRoom();
+    return integer.size() > 1 && integer.find_first_not_of('0') == integer.npos;
+}
+
+// Under #,##0.00 also 12345 has room, as when it is pasted: what stands between thousands takes none.
+bool hasRoom(const Mask& mask, const Letters& text) {
+    const bool hasParts = mask.integerPart().find_first_not_of(U"#0,") != Letters::npos;   // ### ##
+    return !hasEachPlace(mask) && !hasParts && digitsBeforePoint(mask, text) < mask.integerRoom();
 }
 
 // What stands between the caret and the point, or the end, stays there. Behind the point a # may have lost its zeros.
@@ -314,11 +317,48 @@ Edited eraseNumberAfter(const Mask& mask, const Edited& now, bool goesOn) {
     return next;
 }
 
+namespace {
+
+// Around the digits: 5 % is no amount, 50 ¢ aren't 50, £5 no $5, and the hyphen of D-01067 is no minus.
+bool hasOtherMeaning(const Mask& mask, const Letters& written) {
+    constexpr std::u32string_view parts = U"%‰¢", currencies = U"$€£¥";
+    const Letters own = mask.text();
+    const bool hasCurrency = own.find_first_of(currencies) != own.npos;
+    const auto isOther = [&](char32_t letter) {
+        const bool isSign = parts.find(letter) != parts.npos || (hasCurrency && currencies.find(letter) != parts.npos);
+        return isSign && own.find(letter) == own.npos;
+    };
+    const size_t digit = written.find_first_of(U"0123456789.,");
+    const char32_t sign = digit && digit != written.npos ? written[digit - 1] : 0;
+    if (digit < written.size() && isPoint(written[digit]) && isPoint(written[digit + 1])) return true;
+    const bool hasHyphen = digit > 1 && isPlusOrMinus(sign) && isLetter(written[digit - 2]);
+    return Letters(U"/:'\u2019").find(sign) != Letters::npos || hasHyphen || std::ranges::any_of(written, isOther);
+}
+
+// Two signs beside each other lack a digit, and so does one that begins .234,50 or ,234 where it stands between thousands. 261.550 may be more or
+// less than 1000 where a point has no meaning.
+bool hasUnclearSigns(std::u32string_view digits) {
+    constexpr std::u32string_view all = U"0123456789";
+    const size_t sign = digits.find_first_not_of(all);
+    if (sign == digits.npos) return false;
+    for (size_t at = sign + 1; at < digits.size(); ++at) {
+        const bool isSecond = digits.find(region().decimal) < at ||
+                              (digits[at] != region().thousands && isPoint(digits[at]) && digits.find(digits[at]) < at);
+        if (!isDigit(digits[at]) && (!sign || isSecond || !isDigit(digits[at - 1]))) return true;
+    }
+    const bool isForeign =
+        isPoint(digits[sign]) && digits[sign] != region().decimal && (!sign || digits[sign] != region().thousands);
+    return isForeign && digits[0] != '0' && sign <= 3 && digits.size() == sign + 4;
+}
+
+}   // namespace
+
 std::optional<std::string> numberIn(const Mask& mask, Letters written) {
+    if (hasOtherMeaning(mask, written)) return {};
     const auto isForeign = [](char32_t letter) { return letter == '\'' || letter == U'\u2019'; };   // Swiss thousands
     std::erase_if(written, [&](char32_t letter) { return isForeign(letter) && letter != region().thousands; });
     const WrittenNumber number = writtenNumber(mask, written);
-    if (!number.isOne) return {};
+    if (!number.isOne || hasUnclearSigns(number.digits)) return {};
     const std::string digits = withOwnPoint(bytesOf(number.digits));
     std::string plain = digits;
     if (!shNormalizeTypedReal(plain.data(), digits.c_str())) return {};
@@ -331,6 +371,7 @@ std::optional<std::string> numberIn(const Mask& mask, Letters written) {
     std::string own = numberOf(mask, lettersOf(digits.find(decimal) == digits.npos ? plain : digits));
     if (const size_t at = own.find(decimal); at != own.npos)
         own.resize(std::min(own.size(), at + mask.decimalPlaces() + (mask.decimalPlaces() > 0)));
+    if (own.starts_with(decimal)) own.insert(0, 1, '0');
     return (number.isNegative ? "-" : "") + own;
 }
 
@@ -357,8 +398,6 @@ Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
             else
                 now.isTaken |= isDigit(key) || !isNothing(now.text);   // a sign alone is no number
         }
-        const bool isBehindPoint = now.caret > partsOfNumber(mask, now.text).point + 1;
-        now.isCut |= isWhole && isBehindPoint && !hasPoint && now.outcome != Edited::filled;
         const bool mayGoOn = number.find(region().thousands) != number.npos;   // as 12.50 to 12.500
         if (mayGoOn && now.outcome == Edited::filled) now.outcome = Edited::done;
         return now;
@@ -367,15 +406,21 @@ Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
     if (!isWhole) return made;
     Letters signs = keys;
     std::erase_if(signs, isLetter);   // which were heard to be refused
-    // 1,5 isn't 15, but 1,500 may follow. And a sign is no number, unless it stands before a 0.
+    // It is the number that people read in the keys: 1,5 isn't 15, nor 1000 100.0. And a sign is none, unless it stands before a 0.
     const bool isSignAlone = !from.isEntered && std::ranges::any_of(keys, isPlusOrMinus);
-    made.isCut |= (made.isTaken || isSignAlone) && !numberIn(mask, signs);
+    std::optional<std::string> read = numberIn(mask, keys);
+    if (!read && !hasOtherMeaning(mask, keys)) read = numberIn(mask, signs);
+    const auto isRead = [&](const Typed& number) {
+        const bool hasAllPlaces = hasEachPlace(mask) && number.outcome == Edited::filled;
+        return read && (hasAllPlaces || doubleOf(*read) == doubleOf(numberOf(mask, number.text)));
+    };
+    made.isCut |= (made.isTaken || isSignAlone) && !isRead(made);
     // A minus behind the digits is beside the 0 on the keyboard. It counts when it is pasted, from a ledger.
     const size_t first = std::min(keys.find_first_of(U"0123456789"), keys.size());
     if (!made.leftOut || keys.find(U'-', first) != Letters::npos) return made;
     const std::optional<std::string> number = numberIn(mask, keys);
     Typed other = number ? typeEach(lettersOf(*number)) : made;
-    if (other.leftOut) return made;
+    if (other.leftOut || !isRead(other)) return made;
     other.leftOut = static_cast<size_t>(std::ranges::count_if(keys, isLetter));
     if (!isDigit(keys.back())) other.outcome = made.outcome;   // it doesn't fill the last place again
     return other;

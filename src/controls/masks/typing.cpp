@@ -56,9 +56,7 @@ bool hasLettersForDigits(const Mask& mask, const Edited& from, const Letters& ke
 // As if all had been selected. But of dates and times what isn't typed stays. What comes behind a whole one is too much.
 std::optional<Typed> typeWhole(const Mask& mask, const Edited& from, const Letters& keys) {
     const Shown empty = show(mask, nullptr);
-    const bool isBeforePoint =
-        from.caret > empty.caret && from.text.find(region().decimal, from.caret) != from.text.npos;
-    if (mask.isNumber() && isPoint(keys[0]) && isBeforePoint) return {};   // it led to the decimals
+    if (mask.isNumber() && isPoint(keys[0])) return {};   // it leads to the decimals, or behind them nowhere
     const Letters& old = mask.isTime() ? from.text : empty.text;
     for (size_t count = std::min(keys.size(), 2 * mask.length()); count > 0; --count) {
         Typed whole =

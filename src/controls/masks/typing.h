@@ -14,6 +14,9 @@
 //    keys stand there as a text, and none of their parts is another value. A digit too many in a part of a number leaves the rest as it is seen,
 //    but a sign is one of the whole number: a minus behind 1.50 makes the text 1.50- of it.
 //
+// Whatever the places make of the keys, a whole number, date or time is only taken as what people read in these: neither is 1000 100.0 %, nor 45 a
+// time, nor 1122026 one of two days. `numberIn` and time_reading.h tell what that is.
+//
 // typing.cpp has what is pasted and erased; text_typing.cpp, time_typing.cpp and number_typing.cpp read the keys.
 
 #pragma once
