@@ -884,6 +884,20 @@ TEST_F(MaskedFields, ANumberMayBeErasedAndTypedAnew) {
     EXPECT_EQ(type("7"), "3.7|5");
 }
 
+// As the script of the event for a change does when the person looks into another window.
+TEST_F(MaskedFields, TypingGoesOnAfterAScriptHasWrittenBackWhatItRead) {
+    for (const auto& [mask, kind, first, written, then, expected] :
+         {std::tuple{"#,##0.00", mask_decimal, "1", "1.00", "50", "150|.00"},
+          {"HH:MM", mask_time, "12", "12:00", "30", "12:30|"},
+          {"##-###", mask_string, "12", "12", "345", "12-345|"}}) {
+        field(mask, kind);
+        type(first);
+        masks::leave(control, true);
+        KZE_FmtSetDataString(control, written);
+        EXPECT_EQ(type(then), expected) << mask;
+    }
+}
+
 // Who types on from one part into the next leaves the digits there that are right.
 TEST_F(MaskedFields, DigitsAreCorrectedAcrossParts) {
     for (const auto& [mask, kind, old, caret, typed, expected] :

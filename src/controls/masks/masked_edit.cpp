@@ -252,7 +252,12 @@ void MaskedEdit::setData(const void* value, By by) {
     const Shown shown = masks::show(mask_, value);
     const bool isNothing = !value || (mask_.isTime() && isNone(*static_cast<const SH_TIME*>(value)));
     const Content before = content();
-    typing_ = {.isEntered = !isNothing && canBeValue(shown.text)};
+    const bool isEntered = !isNothing && canBeValue(shown.text);
+    // A script writes back what it has read, and the person goes on.
+    if (by == By::program && !usesCodes_ && goesOn(before) && shown.text == before.text &&
+        isEntered == before.isEntered)
+        return;
+    typing_ = {.isEntered = isEntered};
     if (usesCodes_) {
         if (!hasCodes_) return show("");
         if (const CodeTable::Code* code = codeOf(mask_, codes_, value, shown.text)) return showCode(*code);
