@@ -139,7 +139,7 @@ std::string plainTime(const SH_TIME& time, Type type) {
     return {out, length};
 }
 
-// In 16.7. 19:15 the hour isn't the year.
+// In 16.7. 19:15 the hour isn't the year, and 14:05:26 isn't the 14 May.
 bool lacksYear(std::string_view text) {
     const auto isPart = [](char each) { return std::isalnum(static_cast<unsigned char>(each)) || (each & 0x80); };
     const std::string_view before = text.substr(0, text.find(':'));
@@ -151,7 +151,12 @@ bool lacksYear(std::string_view text) {
         if (at - begin > 2 && *begin >= '0' && *begin <= '9') return false;
         parts += begin != at;
     }
-    return parts == 3;
+    return parts <= 3;
+}
+
+bool isFractionOfHour(std::string_view time) {   // 9.5 may be half past nine, or 9:05
+    const size_t sign = time.find_first_of(".,:");
+    return sign != time.npos && time[sign] != ':' && sign + 2 == time.size();
 }
 
 }   // namespace
@@ -176,6 +181,8 @@ std::optional<Value> typedValue(std::string_view text, Type type, DateOrder orde
         const size_t colon = text.find(':'), point = text.rfind('.');
         const bool lacksHours = colon != text.npos && colon == text.rfind(':') && point != text.npos && point > colon;
         if (type == Type::time ? lacksHours : lacksYear(text)) return {};   // 1:23.45 isn't 1:23:45
+        const size_t blank = text.rfind(' ');
+        if ((type == Type::time || blank != text.npos) && isFractionOfHour(text.substr(blank + 1))) return {};
         if (shdtParseInOrder(&time, copy.c_str(), kind, order)) return plainTime(text, type);
         return time.year == no_year ? std::nullopt : std::optional(Value::of(time, type));
     }

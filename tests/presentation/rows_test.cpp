@@ -234,8 +234,9 @@ TEST_F(Stores, TakeWhatIsTypedAsItIsShown) {
                       " store.GenerateHTMLForm(form, style, \"\")\n return String(Pos(form, \"05.04.2026\") > 0)",
                       "true"},
                      typed("usual", "05/04/26", "1 2026-05-04"),
-                     typed("usual", "31-12-26", "null"),   // nor is it one of the year 31
-                     typed("discount", "12,50", "-1 7"),
+                     typed("usual", "31-12-26", "null"),      // nor is it one of the year 31
+                     typed("discount", "12,50", "1 12.50"),   // by the point of another country
+                     typed("discount", "1,5,0", "-1 7"),
                      typed("discount", "", "null"),   // null is no discount of 50
                      typed("name", "", "-1 old"),     // but here a text is asked for
                      typed("rate", "19+%25", "1 0.19"),
@@ -266,7 +267,7 @@ TEST_F(Stores, TakeWhatIsTypedAsItIsShown) {
                               typed("due", "5.4.26", "1 2026-04-05"),
                               typed("month", "5.4.2026", "1 2026-04-05"),
                               typed("discount", "12,50", "1 12,50"),
-                              typed("discount", "12.50", "-1 7"),
+                              typed("discount", "12.50", "1 12,50"),
                               typed("rate", "0,16", "1 0,16"),
                               typed("rate", "19+%25", "1 0,19"),
                           });

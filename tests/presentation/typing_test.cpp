@@ -1021,7 +1021,7 @@ TEST(PersonAtARowscape, HearsOfThousandsThatAreNone) {
     application.run({[&] {
         SetFocus(application.window("list"));
         press({VK_TAB});
-        for (const auto& [typed, item] : {std::pair{"22,5", ""},
+        for (const auto& [typed, item] : {std::pair{"22,5", "22.5"},   // the point of another country
                                           {"1,250", "1250"},
                                           {"2,2500", ""},
                                           {"1.5,000", ""},
@@ -1084,7 +1084,7 @@ TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
               {9, " ", "\"Red\" can't be the value of \"Color\"."},   // and Enter goes on
               {10, "1645", "\"1645\" can't be the value of \"Begin\". Write it like 16:45."},
               {11, "5.4.", "\"5.4.\" can't be the value of \"Day\". Write it like 31.12.2026."},
-              {12, "12,5", "\"12,5\" can't be the value of \"Share\". Write it like 50 %."}}) {
+              {12, "1,2,5", "\"1,2,5\" can't be the value of \"Share\". Write it like 50 %."}}) {
             if (column > 5 && column != 10) press({VK_TAB});
             type(typed);
             press({VK_RETURN});
