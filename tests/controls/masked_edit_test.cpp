@@ -255,6 +255,9 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
          {std::tuple{"#####", mask_string, "12x345", false},   // a slip that was heard
           {"#####", mask_string, "12x3", true},                // but here the x may have been a digit
           {"# ## ##", mask_string, "l 85 05", true},
+          {"!!!-##", mask_string, "ABCD-12", true},
+          {"######-####", mask_string, "81-12-28", true},
+          {"######-####", mask_string, "811228-9874.", false},
           {"CHE-###.###", mask_string, "CHEl23456", true},
           {"HH:MM", mask_time, "9:003", true},   // not 09:03
           {"HH:MM", mask_time, "10157", true},   // nor 10:57
@@ -323,6 +326,7 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"#,##0.00", mask_decimal, "50¢", true},
           {"$#,##0.00", mask_decimal, "£5", true},
           {"$#,##0.00", mask_decimal, "$5", false},
+          {"#,##0.00", mask_decimal, "(5", true},
           {"#,##0.00", mask_decimal, "1,234.500", false}}) {
         field(mask, type_);
         type(typed);
@@ -1000,6 +1004,14 @@ TEST_F(MaskedFields, ZerosAreAValueWhenTheyAreEntered) {
         EXPECT_EQ(enteredText(control), "") << mask;
         send(WM_UNDO);
         EXPECT_EQ(enteredText(control), entered) << mask;
+    }
+    for (const auto& [mask, keys, left] : {std::tuple{"#.##", "0", "|."}, {"##", "-0", "|"}}) {   // which show no digit
+        field(mask, mask_decimal);
+        type(keys);
+        EXPECT_EQ(value(), "0") << mask;
+        masks::showAsRead(control);
+        EXPECT_EQ(shown(), left);
+        EXPECT_EQ(value(), "0") << mask;
     }
     field("HH:MM", mask_time, "00:00");
     EXPECT_NE(KZE_FmtGetData(control), nullptr);

@@ -1137,7 +1137,7 @@ end event
             SendMessageA(events.window("price"), WM_PASTE, 0, 0);
             EXPECT_EQ(leave(), "1,234.50 ");
             SetFocus(events.window("due"));
-            typeText("6/0/26");
+            typeText("6/00/26");
             serveMessages();
             EXPECT_EQ(leave(), "06/01/26 ") << "the date that it is";
             SendMessageA(events.window("price"), EM_SETSEL, 0, -1);

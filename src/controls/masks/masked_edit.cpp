@@ -317,7 +317,7 @@ void MaskedEdit::showAsRead() {
     const Content now = content();
     if (mask_.isNumber() && !showsCode_) {
         const std::string number = numberOf(mask_, now.text);
-        const bool isSignLeft = number.starts_with('-') && doubleOf(number) == 0;
+        const bool isSignLeft = now.text.find('-') != now.text.npos && now.isEntered && doubleOf(number) == 0;
         if (isSignLeft || hasZerosLeft(mask_, now.text))
             change(now, withoutZerosLeft(mask_, now.text), firstInput_, now.isEntered);
         return;
@@ -376,7 +376,8 @@ void* MaskedEdit::data() const {
     if (mask_.isText()) return handOutText(*this, masks::dataOf(mask_, shown));
     if (shown.empty()) return handOutText(*this, "0");
     const std::string number = valueOf(mask_, shown);
-    return number.empty() ? nullptr : handOutText(*this, number);
+    if (number.empty() && !typing_.isEntered) return nullptr;
+    return handOutText(*this, number.empty() ? "0" : number);   // #.## shows no digit of it
 }
 
 void* MaskedEdit::dataOf(const char* text) const {

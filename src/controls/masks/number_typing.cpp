@@ -319,7 +319,7 @@ Edited eraseNumberAfter(const Mask& mask, const Edited& now, bool goesOn) {
 
 namespace {
 
-// Around the digits: 5 % is no amount, 50 ¢ aren't 50, £5 no $5, and the hyphen of D-01067 is no minus.
+// Around the digits: 5 % is no amount, 50 ¢ aren't 50, £5 no $5, (5 lacks a bracket, and the hyphen of D-01067 is no minus.
 bool hasOtherMeaning(const Mask& mask, const Letters& written) {
     constexpr std::u32string_view parts = U"%‰¢", currencies = U"$€£¥";
     const Letters own = mask.text();
@@ -328,6 +328,7 @@ bool hasOtherMeaning(const Mask& mask, const Letters& written) {
         const bool isSign = parts.find(letter) != parts.npos || (hasCurrency && currencies.find(letter) != parts.npos);
         return isSign && own.find(letter) == own.npos;
     };
+    if ((written.find('(') == written.npos) != (written.find(')') == written.npos)) return true;
     const size_t digit = written.find_first_of(U"0123456789.,");
     const char32_t sign = digit && digit != written.npos ? written[digit - 1] : 0;
     if (digit < written.size() && isPoint(written[digit]) && isPoint(written[digit + 1])) return true;

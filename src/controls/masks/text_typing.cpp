@@ -57,10 +57,11 @@ public:
         if (now_.closed) --now_.closed, now_.text.insert(now_.caret, 1, ' ');
         now_.text.replace(now_.caret++, 1, 1, letter);
         now_.isTaken = true;
+        now_.isCut |= isBehindSign_;
         if (mask_.nextInput(now_.caret) < places_.size()) return passTo(now_.caret, mask_.nextInput(now_.caret));
         now_.outcome = Edited::filled;
         passed_.clear();
-        if (fillsAllPlaces()) now_.isCut = false;   // a letter between the digits was heard to be refused
+        if (fillsAllPlaces()) now_.isCut = hasLost_;   // another letter between the digits was heard to be refused
     }
 
     const Typed& made() const { return now_; }
@@ -112,10 +113,14 @@ private:
 
     void refuse(char32_t typed) {
         now_.outcome = Edited::refused;
-        if (isSign(typed)) return;
+        if (isSign(typed)) {
+            isBehindSign_ = now_.isTaken;
+            return;
+        }
         ++now_.leftOut;
-        now_.isCut |= !fillsAllPlaces();   // until others do: 12x345 is a slip, but in 12x3 the x may be a digit
-        for (size_t place = 0; place < places_.size(); ++place) now_.isCut |= accepted(mask_, place, typed).has_value();
+        for (size_t place = 0; place < places_.size(); ++place) hasLost_ |= accepted(mask_, place, typed).has_value();
+        now_.isCut |=
+            hasLost_ || !fillsAllPlaces();   // until others do: 12x345 is a slip, but in 12x3 the x may be a digit
     }
 
     // Not where letters that only stand there may have been typed as well, and have taken the places of others.
@@ -132,7 +137,9 @@ private:
     Typed now_;
     Letters passed_;   // by the caret itself: it may be typed, too
     size_t ownSigns_;
-    size_t endOfPart_ = none;   // which has a sign of the value
+    size_t endOfPart_ = none;     // which has a sign of the value
+    bool isBehindSign_ = false;   // that ends no part, as the second one of 81-12-28 for ######-####
+    bool hasLost_ = false;        // a letter that has its place elsewhere, such as the D of ABCD-12 for !!!-##
 };
 
 template <class All, class Separates>
