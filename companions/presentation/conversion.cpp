@@ -139,24 +139,35 @@ std::string plainTime(const SH_TIME& time, Type type) {
     return {out, length};
 }
 
-// In 16.7. 19:15 the hour isn't the year, and 14:05:26 isn't the 14 May.
+// In 16.7. 19:15 the hour isn't the year, nor the month in 7626 12:11, and 14:05:26 isn't the 14 May.
 bool lacksYear(std::string_view text) {
     const auto isPart = [](char each) { return std::isalnum(static_cast<unsigned char>(each)) || (each & 0x80); };
     const std::string_view before = text.substr(0, text.find(':'));
     if (before.size() == text.size()) return false;
     int32_t parts = 0;
+    bool hasYear = false;
     for (auto at = before.begin(); at != before.end();) {
         const auto begin = std::find_if(at, before.end(), isPart);
         at = std::find_if_not(begin, before.end(), isPart);
-        if (at - begin > 2 && *begin >= '0' && *begin <= '9') return false;
+        hasYear |= at - begin > 2 && *begin >= '0' && *begin <= '9';
         parts += begin != at;
     }
-    return parts <= 3;
+    const bool isTimeAlone = parts == 1 && text.find(' ') == text.npos;
+    return isTimeAlone || parts == (hasYear ? 2 : 3);
 }
 
-bool isFractionOfHour(std::string_view time) {   // 9.5 may be half past nine, or 9:05
-    const size_t sign = time.find_first_of(".,:");
-    return sign != time.npos && time[sign] != ':' && sign + 2 == time.size();
+// 9.5 may be half past nine or 9:05, and 0023 is no hour, nor 003 a month. But 0927 is a year.
+bool hasUnclearDigits(std::string_view text, Type type) {
+    constexpr char all_digits[] = "0123456789";
+    const size_t fraction = std::min(text.find('.', text.find(':')), text.size());
+    for (size_t at = 0, end = 0; at < fraction; at = end + 1) {
+        end = std::min(text.find_first_not_of(all_digits, at), text.size());
+        const bool isHour = type == Type::time || (type == Type::datetime && at && text[at - 1] == ' ');
+        if (end - at > 2 && text[at] == '0' && (end - at != 4 || isHour)) return true;
+    }
+    const size_t last = text.find_last_of(all_digits);
+    const bool mayBeTime = type == Type::time || text.rfind(' ', last) != text.npos;
+    return mayBeTime && last != text.npos && last > 1 && std::string_view(".,-/").find(text[last - 1]) != text.npos;
 }
 
 }   // namespace
@@ -181,8 +192,7 @@ std::optional<Value> typedValue(std::string_view text, Type type, DateOrder orde
         const size_t colon = text.find(':'), point = text.rfind('.');
         const bool lacksHours = colon != text.npos && colon == text.rfind(':') && point != text.npos && point > colon;
         if (type == Type::time ? lacksHours : lacksYear(text)) return {};   // 1:23.45 isn't 1:23:45
-        const size_t blank = text.rfind(' ');
-        if ((type == Type::time || blank != text.npos) && isFractionOfHour(text.substr(blank + 1))) return {};
+        if (hasUnclearDigits(text, type)) return {};
         if (shdtParseInOrder(&time, copy.c_str(), kind, order)) return plainTime(text, type);
         return time.year == no_year ? std::nullopt : std::optional(Value::of(time, type));
     }

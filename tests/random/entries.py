@@ -299,7 +299,8 @@ def amounts(entry, point, thousands):
     entry = re.sub(r'^-(?:[-\s]|[.,]\s)*', '-', re.sub('[.,:/-]+$', '', entry))   # what is behind a number was heard to be refused
     groups = r'[1-9]\d{0,2}(?:%s\d{3})+' % re.escape(thousands)
     own = re.fullmatch(rf'(-?)(\d+|{groups}|)(?:{re.escape(point)}(\d*))?', entry)
-    other = not own and (re.fullmatch(rf'(-?)(\d*|{groups})[.,](\d\d?)', entry) or re.fullmatch(rf'(-?)(\d{{4,}}|0+|{groups})[.,](\d+)', entry))   # and no thousands
+    other = not own and re.fullmatch(rf'(-?)(\d*|{groups})[.,](\d+)', entry)   # the point of another country, if that isn't between thousands
+    if other and other[0][-len(other[3]) - 1] == thousands and len(other[3]) > 2: return
     match = own or other
     if match and (match[2] or match[3]): yield Decimal(match[1] + re.sub(r'\D', '', match[2]) + '.' + (match[3] or '0'))
 

@@ -336,8 +336,7 @@ bool hasOtherMeaning(const Mask& mask, const Letters& written) {
     return Letters(U"/:'\u2019").find(sign) != Letters::npos || hasHyphen || std::ranges::any_of(written, isOther);
 }
 
-// Two signs beside each other lack a digit, and so does one that begins .234,50 or ,234 where it stands between thousands. 261.550 may be more or
-// less than 1000 where a point has no meaning.
+// Two signs beside each other lack a digit, and so does a number that begins .234,50 or ,234 where it stands between thousands.
 bool hasUnclearSigns(std::u32string_view digits) {
     constexpr std::u32string_view all = U"0123456789";
     const size_t sign = digits.find_first_not_of(all);
@@ -347,9 +346,7 @@ bool hasUnclearSigns(std::u32string_view digits) {
                               (digits[at] != region().thousands && isPoint(digits[at]) && digits.find(digits[at]) < at);
         if (!isDigit(digits[at]) && (!sign || isSecond || !isDigit(digits[at - 1]))) return true;
     }
-    const bool isForeign =
-        isPoint(digits[sign]) && digits[sign] != region().decimal && (!sign || digits[sign] != region().thousands);
-    return isForeign && digits[0] != '0' && sign <= 3 && digits.size() == sign + 4;
+    return !sign && digits[0] == region().thousands && digits.size() == 4;
 }
 
 }   // namespace

@@ -41,6 +41,7 @@ public:
 
     void type(char32_t typed) {
         now_.outcome = Edited::done;
+        isBehindLetter_ &= !isSign(typed);
         if (const size_t at = passed_.find(typed); at != none) {
             passed_.erase(0, at + 1);
             if (isSign(typed)) endOfPart_ = none;
@@ -58,6 +59,7 @@ public:
         now_.text.replace(now_.caret++, 1, 1, letter);
         now_.isTaken = true;
         now_.isCut |= isBehindSign_;
+        isBehindLetter_ = isLetter(letter);
         if (mask_.nextInput(now_.caret) < places_.size()) return passTo(now_.caret, mask_.nextInput(now_.caret));
         now_.outcome = Edited::filled;
         passed_.clear();
@@ -118,9 +120,11 @@ private:
             return;
         }
         ++now_.leftOut;
-        for (size_t place = 0; place < places_.size(); ++place) hasLost_ |= accepted(mask_, place, typed).has_value();
+        bool hasPlace = false;
+        for (size_t place = 0; place < places_.size(); ++place) hasPlace |= accepted(mask_, place, typed).has_value();
         now_.isCut |=
-            hasLost_ || !fillsAllPlaces();   // until others do: 12x345 is a slip, but in 12x3 the x may be a digit
+            hasPlace || !fillsAllPlaces();   // until others do: 12x345 is a slip, but in 12x3 the x may be a digit
+        hasLost_ |= hasPlace && isBehindLetter_;
     }
 
     // Not where letters that only stand there may have been typed as well, and have taken the places of others.
@@ -139,7 +143,8 @@ private:
     size_t ownSigns_;
     size_t endOfPart_ = none;     // which has a sign of the value
     bool isBehindSign_ = false;   // that ends no part, as the second one of 81-12-28 for ######-####
-    bool hasLost_ = false;        // a letter that has its place elsewhere, such as the D of ABCD-12 for !!!-##
+    bool isBehindLetter_ = false;
+    bool hasLost_ = false;   // a letter of a word, such as the D of ABCD-12 for !!!-##
 };
 
 template <class All, class Separates>

@@ -358,7 +358,8 @@ std::optional<Typed> typeWithoutWords(const Mask& mask, const Edited& from, cons
     const bool beginsWithName = mask.inputAt(mask.nextInput(0)) == Input::monthName;
     const Letters all(beginsWithName ? keys.begin() : std::ranges::find_if(keys, isDigit), keys.end());
     const Letters before = keys.substr(0, keys.size() - all.size());
-    if (std::ranges::count_if(before.substr(before.rfind(' ') + 1), isLetter) == 1)
+    const Letters word = before.substr(before.rfind(' ') + 1);
+    if (!word.empty() && std::ranges::count_if(word, isLetter) <= 1)
         return {};   // l2.12.2026 isn't the 2nd, and q/4/2026 not 20 April
     for (size_t end = all.size(); end != Letters::npos && end > 0; end = all.rfind(' ', end - 1)) {
         Typed made = typeParts(mask, from, all.substr(0, end));
