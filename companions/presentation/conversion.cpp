@@ -156,20 +156,6 @@ bool lacksYear(std::string_view text) {
     return isTimeAlone || parts == (hasYear ? 2 : 3);
 }
 
-// 9.5 may be half past nine or 9:05, and 0023 is no hour, nor 003 a month. But 0927 is a year.
-bool hasUnclearDigits(std::string_view text, Type type) {
-    constexpr char all_digits[] = "0123456789";
-    const size_t fraction = std::min(text.find('.', text.find(':')), text.size());
-    for (size_t at = 0, end = 0; at < fraction; at = end + 1) {
-        end = std::min(text.find_first_not_of(all_digits, at), text.size());
-        const bool isHour = type == Type::time || (type == Type::datetime && at && text[at - 1] == ' ');
-        if (end - at > 2 && text[at] == '0' && (end - at != 4 || isHour)) return true;
-    }
-    const size_t last = text.find_last_of(all_digits);
-    const bool mayBeTime = type == Type::time || text.rfind(' ', last) != text.npos;
-    return mayBeTime && last != text.npos && last > 1 && std::string_view(".,-/").find(text[last - 1]) != text.npos;
-}
-
 }   // namespace
 
 std::optional<Value> plainValue(std::string_view text, Type type) {
@@ -192,7 +178,6 @@ std::optional<Value> typedValue(std::string_view text, Type type, DateOrder orde
         const size_t colon = text.find(':'), point = text.rfind('.');
         const bool lacksHours = colon != text.npos && colon == text.rfind(':') && point != text.npos && point > colon;
         if (type == Type::time ? lacksHours : lacksYear(text)) return {};   // 1:23.45 isn't 1:23:45
-        if (hasUnclearDigits(text, type)) return {};
         if (shdtParseInOrder(&time, copy.c_str(), kind, order)) return plainTime(text, type);
         return time.year == no_year ? std::nullopt : std::optional(Value::of(time, type));
     }

@@ -121,6 +121,20 @@ std::string withPointOfCountry(std::string text) {
     return text;
 }
 
+// 9.5 may be half past nine or 9:05, and 0023 is no hour, nor 003 a month. But 0927 is a year.
+bool hasUnclearDigits(std::string_view text, Type type) {
+    constexpr char all_digits[] = "0123456789";
+    const size_t fraction = std::min(text.find('.', text.find(':')), text.size());
+    for (size_t at = 0, end = 0; at < fraction; at = end + 1) {
+        end = std::min(text.find_first_not_of(all_digits, at), text.size());
+        const bool isHour = type == Type::time || (type == Type::datetime && at && text[at - 1] == ' ');
+        if (text[at] == '0' && (end - at == 3 || (end - at == 4 && isHour))) return true;
+    }
+    const size_t last = text.find_last_of(all_digits);
+    const bool mayBeTime = type == Type::time || text.rfind(' ', last) != text.npos;
+    return mayBeTime && last != text.npos && last > 1 && std::string_view(".,-/").find(text[last - 1]) != text.npos;
+}
+
 bool hasTextMask(const Part& part) {   // and not that of a country, which is none for texts
     return part.edit.style == EditStyle::mask && part.type == Type::text &&
            part.edit.mask.find('[') == std::string::npos;
@@ -232,6 +246,7 @@ std::optional<Value> valueFor(Presentation& presentation, const Part& part, cons
     if (part.type != Type::text) memory = withoutUnit(presentation, part, memory);
     const bool isExact = part.type == Type::whole || part.type == Type::decimal;
     if (isExact && memory.find_first_of("eE") != memory.npos) return {};   // the e of 12e4 is beside the 3
+    if (isTime(part.type) && hasUnclearDigits(memory, part.type)) return {};
     const std::optional<Value> value = typedValue(memory, part.type, dateOrderOf(part, memory, typed.isUnmasked));
     return value && hasRoomFor(part, *value, memory) ? value : std::nullopt;
 }
