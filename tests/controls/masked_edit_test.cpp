@@ -307,6 +307,9 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"HH:MM", mask_time, "7 Uhr", false},
           {"HH:MM AM/PM", mask_time, "7 pmm", true},
           {"HH:MM AM/PM", mask_time, "7m", true},
+          {"HH:MM", mask_time, "half 10", true},
+          {"MMM DD, YYYY", mask_date, "ju 5 2026", true},   // June or July
+          {"MMM DD, YYYY", mask_date, "f 5 2026", false},
           {"!!-####", mask_string, "grOO12", true},
           {"DD MMM YYYY", mask_date, "05 MAI 2026", true},     // not MAR
           {"MMM DD, YYYY", mask_date, "OKT 05, 2026", true},   // not 20 May
@@ -327,6 +330,7 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"$#,##0.00", mask_decimal, "£5", true},
           {"$#,##0.00", mask_decimal, "$5", false},
           {"#,##0.00", mask_decimal, "(5", true},
+          {"#,##0.00", mask_decimal, "8826,500", true},
           {"#,##0.00", mask_decimal, "1,234.500", false}}) {
         field(mask, type_);
         type(typed);

@@ -336,7 +336,7 @@ bool hasOtherMeaning(const Mask& mask, const Letters& written) {
     return Letters(U"/:'\u2019").find(sign) != Letters::npos || hasHyphen || std::ranges::any_of(written, isOther);
 }
 
-// Two signs beside each other lack a digit, and so does a number that begins .234,50 or ,234 where it stands between thousands.
+// Two signs beside each other lack a digit, and so do .234,50 and ,234 where it stands between thousands; 8826,500 has one too many there.
 bool hasUnclearSigns(std::u32string_view digits) {
     constexpr std::u32string_view all = U"0123456789";
     const size_t sign = digits.find_first_not_of(all);
@@ -346,7 +346,8 @@ bool hasUnclearSigns(std::u32string_view digits) {
                               (digits[at] != region().thousands && isPoint(digits[at]) && digits.find(digits[at]) < at);
         if (!isDigit(digits[at]) && (!sign || isSecond || !isDigit(digits[at - 1]))) return true;
     }
-    return !sign && digits[0] == region().thousands && digits.size() == 4;
+    const bool isBetweenThousands = digits[sign] == region().thousands && digits.size() == sign + 4;
+    return isBetweenThousands && isPoint(digits[sign]) && (!sign || sign > 3);
 }
 
 }   // namespace

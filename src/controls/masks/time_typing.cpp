@@ -26,6 +26,7 @@ struct Parts {
     bool isOver = false;          // an old value that isn't selected
     bool hasSeparators = false;   // as in 1.6.26
     bool lacksDigit = false;      // 2 and 226 are no years, but 2026 may follow
+    bool lacksLetter = false;     // MA may be two months
     // Letters of a month that have found no place. One is a slip when the others make a whole name, as in MAZR; else the old month stays: MAI
     // isn't MAR, and SIERPIEN isn't SEP.
     size_t misspelt = 0;
@@ -191,9 +192,11 @@ private:
         const size_t place = next_.caret - part.runStart;
         const Letters typed = (keys_.part.empty() ? now_.text.substr(part.runStart, place) : keys_.part) + typed_;
         const std::string begin = bytesOf(typed);
-        const auto found = std::ranges::find_if(names, [&](const Letters& name) {
+        const auto isMeant = [&](const Letters& name) {
             return _strnicmp(bytesOf(name).c_str(), begin.c_str(), static_cast<uint32_t>(begin.size())) == 0;
-        });
+        };
+        const auto found = std::ranges::find_if(names, isMeant);
+        keys_.lacksLetter = !keys_.isOver && std::ranges::count_if(names, isMeant) > 1;
         if (found == names.end()) {
             if (part.input != Input::monthName) return refuse();
             ++keys_.misspelt;
@@ -246,7 +249,7 @@ Typed typeEach(const Mask& mask, const Edited& from, const Letters& keys) {
     while (last && !isOfDate(mask, last - 1)) --last;
     const bool lacksPart =
         now.isTaken && last && now.caret <= places[last - 1].runStart && from.text == show(mask, nullptr).text;
-    now.isCut |= parts.lacksDigit || lacksPart;
+    now.isCut |= parts.lacksDigit || parts.lacksLetter || lacksPart;
     return now;
 }
 
@@ -437,7 +440,10 @@ Typed typeTime(const Mask& mask, const Edited& from, const Letters& keys) {
     Typed other = typeWithoutWords(mask, from, keys).value_or(made);
     const bool lacksMonth = hasMonthAsWord(mask, keys) && timeOf(mask, other.text);
     const bool lacksHalf = mask.has(Input::hour) && meansHalf(halfBehind(keys));   // 7 p isn't 07:00
-    if (lacksMonth || lacksHalf) ++other.leftOut, other.isCut = true;
+    const size_t first = keys.find_first_of(U"0123456789");
+    const bool hasWordBefore = mask.type() == mask_time && first != Letters::npos &&
+                               std::ranges::count_if(keys.substr(0, first), isLetter) > 1;   // half 10 isn't 10:00
+    if (lacksMonth || lacksHalf || hasWordBefore) ++other.leftOut, other.isCut = true;
     return other;
 }
 
