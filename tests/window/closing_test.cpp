@@ -187,6 +187,43 @@ TEST(ClosingTest, WhatOpensNextIsNotTakenForWhatHasClosed) {
     }});
 }
 
+// A timer closes it while its script waits for the answer. That script ends when it looks for the window, and the person goes on elsewhere.
+TEST(ClosingTest, AWindowThatAsksMayCloseByATimer) {
+    for (const std::string ask : {"Ask()", "post Ask()"})
+        for (const std::string question : {"MessageBox(\"Shop\", \"Sure?\")", "Open(question)"}) {
+            SCOPED_TRACE(ask + " " + question);
+            Application application(
+                {{"test.sra",
+                  "global type test from Application\nend type\nevent Open ()\n Open(main)\n Open(card)\nend event\n"},
+                 {"main.srw",
+                  "global type main from Window\nend type\ntype field from TextField within main\nend type\n"
+                  "event Timer ()\n Close(card)\n if IsValid(question) then Close(question)\nend event\n"},
+                 {"question.srw",
+                  "global type question from Window\n WindowType WindowType = WindowResponse\nend type\n"},
+                 {"card.srw",
+                  "global type card from Window\nend type\ntype name from TextField within card\nend type\n"
+                  "type other from TextField within card\nend type\nevent name.Modified ()\n " +
+                      ask + "\nend event\npublic subroutine Ask ()\n " + question +
+                      "\n main.Title = \"asked\"\n other.Text = name.Text\n main.Title = \"went on\"\nend "
+                      "subroutine\n"}});
+            showBoxes(true);
+            testing_platform::takeBoxes();
+            application.run({[&] {
+                                 SetFocus(application.window("name"));
+                                 typeText("x\t");
+                             },
+                             [&] { PostMessageA(application.window("main"), WM_TIMER, 1, 0); }, [&] { typeText("y"); },
+                             [&] {
+                                 EXPECT_FALSE(application.control("card"));
+                                 EXPECT_EQ(application.title("main"), "asked");
+                                 EXPECT_EQ(application.text("field"), "y");
+                                 SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                             }});
+            showBoxes(false);
+            EXPECT_LE(testing_platform::takeBoxes().size(), 1u);
+        }
+}
+
 // A message box tells of it, and no window is left; with a SystemError event the application decides itself.
 TEST(ClosingTest, AnErrorInAnEventEndsTheApplication) {
     for (const bool isHandled : {false, true}) {

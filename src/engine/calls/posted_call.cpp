@@ -6,6 +6,7 @@
 #include <new>
 
 #include "engine/calls/argument_binding.h"
+#include "engine/calls/outside_call.h"
 #include "engine/calls/routine_execution.h"
 #include "foundation/process/trace.h"
 #include "objmgr/instances/collector.h"
@@ -42,6 +43,7 @@ public:
         const upper_layers::WindowOfPosted window(session_, instance_);
         int32_t status = call_done;
         if (mode_ == class_function || instance_) {
+            const calls::ScriptInWindow script(session_, instance_);
             status = rtRoutineExec(session_, type_, instance_, mode_, callerHandlesErrors_, arguments_, argumentCount_,
                                    row_, isEvent_, convert_);
             // The routine has taken over what it got by value.

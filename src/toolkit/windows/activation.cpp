@@ -84,7 +84,7 @@ void changeFocus(HWND window) {
 
 // The next window to work with when this one goes: the one from which a timer has led here, its owner, else the frontmost one. Owned windows lie
 // in front of their owner wherever the person works, so among them it is the one where he was last. When all are disabled, the owner waits for the
-// keyboard until it works again.
+// keyboard until it works again, or the frontmost one without an owner.
 HWND nextToActivate(HWND window) {
     Locked guard(tables_lock);
     const Window* gone = find(window);
@@ -100,6 +100,8 @@ HWND nextToActivate(HWND window) {
         if (!waiting && !(owner->style & WS_MINIMIZE)) waiting = owner->handle;
     }
     for (Window* each = frontOfDesktop(); each; each = each->below) {
+        const bool isLeft = each->style & WS_DISABLED && !each->ending && !(each->style & WS_MINIMIZE);
+        if (!waiting && isLeft && canBeSeen(each) && each->thread == GetCurrentThreadId()) waiting = each->handle;
         if (!isFit(each)) continue;
         const HWND visited = each->firstOwner()->lastVisited;
         return isFit(visited ? find(visited) : nullptr) ? visited : each->handle;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/calls/outside_call.h"
 #include "engine/calls/routine_execution.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/classes/function_tables.h"
@@ -141,6 +142,7 @@ int32_t FN_EventDispatch(obThis* session, ob_obinst* instance, uintptr_t word, i
     int32_t status = event_not_fired;
     onNearStack([&] {
         const EventWindow window(session, instance);
+        const calls::ScriptInWindow script(session, instance);
         EventArguments arguments(session, instance, token, word, value);
         status = rtRoutineExec(session, {}, instance, class_of_instance, 0, arguments.cells(), arguments.count(),
                                ob_vtable_id{static_cast<uint16_t>(event)}, 1, 0);
@@ -250,11 +252,9 @@ intptr_t FN_WndDefaultEvent(HWND window, uint32_t message, uintptr_t word, intpt
     int32_t answer = 0;
     for (ptrdiff_t i = 0; i < count; ++i) {
         const uintptr_t part = isLong ? static_cast<uint8_t>(letter[i]) : word;
-        int32_t own = 0, status;
-        {
-            const CountedCall call(session);
-            status = FN_EventDispatch(session, instance, part, value, token, static_cast<uint16_t>(event), &own);
-        }
+        int32_t own = 0;
+        const int32_t status =
+            FN_EventDispatch(session, instance, part, value, token, static_cast<uint16_t>(event), &own);
         if (status != event_ran || !session->window_data || !session->window_data->message) return 0;
         if (!answer) answer = own;
         control = FN_CtlFromHwnd(window);
