@@ -478,7 +478,6 @@ class Person:
             for name in ['main'] if closes_all else list(windows):
                 place, now = after(*['shut main'] if closes_all else [f'restore {name}', f'raise {name}', 'serve', *self.shut(name)])
                 if self.isAsked: place, now = after('look', key('Return'))
-                if closes_all and now and place not in self.bad: place, now = after(key('F6', 'Control'))   # it may be the sheet behind
                 if place in self.bad:
                     after(key('Escape'))
                     self.bad.discard(place)

@@ -81,6 +81,40 @@ TEST(FrameTest, SheetsAreChosenByKeysAndAskedBeforeTheEnd) {
     });
 }
 
+// A value is refused in a sheet behind, over which a timer has opened another one. Each try to close asked all of them again, and nobody came to the one
+// that had to be mended.
+TEST(FrameTest, ASheetThatRefusesToCloseHasTheKeysAndIsAskedFirst) {
+    const auto sheet = [](const std::string& name) {
+        return "global type " + name + " from Window\nend type\ntype of_" + name + " from TextField within " + name +
+               "\nend type\nevent CloseQuery ()\n story += \"?" + name + " \"\n if of_" + name +
+               ".Text = \"x\" then return 1\nend event\n";
+    };
+    Application application({{"test.sra",
+                              "global type test from Application\nend type\n"
+                              "global variables\n string story\nend variables\nevent Open ()\n Open(desk)\n"
+                              " OpenSheet(one, desk)\n OpenSheet(two, desk)\n OpenSheet(three, desk)\nend event\n"},
+                             {"one.srw", sheet("one")},
+                             {"two.srw", sheet("two")},
+                             {"three.srw", sheet("three")},
+                             {"desk.srw",
+                              "global type desk from Window\n WindowType WindowType = WindowFrame\nend type\n"
+                              "public function string Story ()\n string all = story\n story = \"\"\n"
+                              " return all\nend function\n"}});
+    const auto close = [&](const char* asked) {
+        return [&, asked] {
+            SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+            EXPECT_EQ(application.call("desk", "Story"), asked);
+        };
+    };
+    application.run({[&] { SetWindowTextA(application.window("of_two"), "x"); }, close("?three ?one ?two "),
+                     close("?two "),
+                     [&] {
+                         EXPECT_EQ(GetFocus(), application.window("of_two"));
+                         SetWindowTextA(GetFocus(), "");
+                         SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+                     }});
+}
+
 // A card is in front of the frame, and later behind it again.
 TEST(FrameTest, SheetsHearOnceThatTheyAreInUseAndTellWhatTheyAre) {
     const std::string again =

@@ -1,5 +1,8 @@
 #include "window/windows/close_queries.h"
 
+#include <algorithm>
+
+#include "toolkit/message.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/events/dispatch.h"
@@ -43,8 +46,14 @@ int32_t FN_WndQueryClose(HWND window) {
 int32_t FN_WndQueryChildWindows(HWND window) {
     obThis* session = FN_RtFromHwnd(window);
     if (!session) return 1;
-    for (const HWND within : FN_WndList(session, window))
-        if (IsChild(window, within) && !SendMessageA(within, WM_QUERYENDSESSION, 0, 0)) return 0;
+    std::vector<HWND> all = FN_WndList(session, window);
+    const auto hasFocus = [](HWND each) { return each == GetFocus() || IsChild(each, GetFocus()); };
+    std::ranges::stable_partition(all, hasFocus);
+    for (const HWND within : all) {
+        if (!IsChild(window, within) || SendMessageA(within, WM_QUERYENDSESSION, 0, 0)) continue;
+        if (!platform::isUnprompted() && IsWindow(within) && !hasFocus(within)) SetFocus(within);
+        return 0;
+    }
     return 1;
 }
 
