@@ -25,6 +25,11 @@ void expectLostText(uint32_t from);       // what comes as quickly behind this t
 // By a timer: what comes there as quickly was meant for another window, also Enter and a click.
 void opensUnasked(HWND window);
 
+// What somebody types or scans without a pause belongs to the field where he began, whole, whatever opens meanwhile. So a window hands back the key
+// that it has just got, and the field gets it when it works again. A single letter may also be the answer, and then the field doesn't get it.
+void returnKey(HWND from, bool mayBeAnswer = false);
+void noteAnswered();
+
 uint64_t lastInput();   // another number after each key, press and movement that the thread has taken
 
 // A number that changes whenever somebody goes to another control by Tab or by its letter, and with each press of the mouse and keys such as

@@ -1,9 +1,11 @@
 #!/usr/bin/env python3
-"""questions.py DESK [SEED COUNT [STEPS]]: somebody types, and a timer's question opens in the middle of it.
+"""questions.py DESK [SEED COUNT [STEPS]]: somebody types, and a question opens in the middle of it, or two.
 
-He goes on typing without looking, with blanks, Tab and Enter between his words. That answers nothing, nor does it lead to another button. Then he
-looks, and answers by a letter, by Enter or by another button. A command behind his letter is for the window, as is all that he types afterwards. Of
-what goes wrong the keys are shown."""
+A timer asks, or a script that he has called. He goes on typing without looking, with blanks, Tab and Enter between his words. That answers nothing, nor
+does it lead to another button. Then he looks, and answers by a letter, by Enter or by another button. All that he has typed stands in his fields then. A
+command behind his letter is for the window, as is all that he types afterwards.
+
+Timers also close a window whose field asks, and fill lists anew in which he chooses. Of what goes wrong the keys are shown."""
 
 import random
 
@@ -12,7 +14,34 @@ from corrections import play, run
 
 BUTTONS = {'YesNo': 'yn', 'YesNoCancel': 'yn ', 'OkCancel': '  ', 'AbortRetryIgnore': 'ari'}   # their letters
 ICONS = 'IconQuestion', 'IconInformation', 'IconNone'
-FILES = {'main.srw': '''global type main from Window
+NAMES = 'Ash', 'Elm', 'Fir', 'Ivy', 'Oak', 'Rose'
+LISTS = {'who': 'Text', 'all': 'SelectedItem()'}   # and what is chosen there
+ASKING = ['MessageBox("Card", "Sure?")', 'Open(question)']
+AFTERWARDS = ['next.Text = name.Text', 'parent.Title = "asked"', 'SetFocus()', 'parent.Take(name.Text)', 'MessageBox("Card", "Really?")\n      next.SetFocus()']
+CASES = ''.join(f'   when {i * len(AFTERWARDS) + k}\n      {ask}\n      {then}\n' for i, ask in enumerate(ASKING) for k, then in enumerate(AFTERWARDS))
+FILES = {'question.srw': 'global type question from Window\n   WindowType WindowType = WindowResponse\nend type\n', 'card.srw': f'''global type card from Window
+end type
+type name from TextField within card
+end type
+type next from TextField within card
+   integer Y = 200
+end type
+type who from DropDownList within card
+   integer Y = 400
+   integer Height = 600
+end type
+type all from TextList within card
+   integer X = 1000
+   integer Height = 900
+end type
+public subroutine Take (string text)
+   next.Text = text
+end subroutine
+event name.Modified ()
+   case main.Answered
+{CASES}   end case
+end event
+''', 'main.srw': '''global type main from Window
    string MenuName = "bar"
    long Answered, Saved
 end type
@@ -27,15 +56,45 @@ public function string Begin ()
    Answered = 0
    Saved = 0
    name.Text = ""
+   next.Text = ""
    name.SetFocus()
    return ""
 end function
-public function string Told ()
-   return String(Answered) + ";" + String(Saved) + ";" + name.Text
+public function string OpenCard ()
+   Open(card)
+   return ""
 end function
-''' + ''.join(f'''public function string Ask{buttons}{icon}{default} ()
+public function string AskThere ()     // the clipboard tells how
+   Answered = Long(Clipboard())
+   return ""
+end function
+public function string Shut ()
+   if IsValid(card) then Close(card)
+   if IsValid(question) then Close(question)
+   return ""
+end function
+public function string Fill ()
+   string names
+   names = Clipboard()
+   card.who.Reset()
+   card.all.Reset()
+   while names <> ""
+      card.who.AddItem(Left(names, Pos(names, ",") - 1))
+      card.all.AddItem(Left(names, Pos(names, ",") - 1))
+      names = Mid(names, Pos(names, ",") + 1)
+   end while
+   return ""
+end function
+public function string Told ()
+   return String(Answered) + ";" + String(Saved) + ";" + name.Text + ";" + next.Text
+end function
+''' + ''.join(f'public function string Chosen_{name} ()\n   return card.{name}.{chosen}\nend function\n' for name, chosen in LISTS.items()) + ''.join(f'''public function string Ask{buttons}{icon}{default} ()
    Answered = MessageBox("Shop", "Delete it?", {icon}, Buttons{buttons}, {default})
    return ""
+end function
+public function string Warn{buttons}{icon}{default} ()
+   MessageBox("Shop", "It rains")
+   return Ask{buttons}{icon}{default}()
 end function
 ''' for buttons in BUTTONS for icon in ICONS for default in (1, 2)), 'bar.srm': '''global type bar from Menu
 end type
@@ -51,15 +110,28 @@ end event
 '''}
 
 
+def typed(commands):
+    """What stands in both fields then. A field that he comes to is typed over."""
+    texts, at, isMarked = ['', ''], 0, False
+    for each in commands:
+        if each.startswith('type '):
+            texts[at] = texts[at] * (not isMarked) + each[5:]
+            isMarked = False
+        elif each == key('Tab'): at, isMarked = 1 - at, True
+        elif each == key('Down'): isMarked = False
+    return ';'.join(texts)
+
+
 class Person:
     def __init__(self, desk, dice):
         self.desk, self.dice = desk, dice
         desk.do('await')
 
-    def words(self):
-        """Each has two letters or more: a single one may be an answer."""
+    def words(self, isCalled):
+        """Each has two letters or more: a single one may be an answer, and so may other keys to a script that he has called."""
         dice, keys = self.dice, []
-        if dice.random() < .3:   # he ticks or chooses something
+        if isCalled: keys.append('type ' + ''.join(dice.choice('ynocraYNbe17') for _ in range(dice.randint(2, 6))))
+        elif dice.random() < .3:   # he ticks or chooses something
             return [dice.choice([key('Tab'), key('Down'), key('Return'), 'type  ', 'pause 60']) for _ in range(dice.randint(1, 6))]
         if dice.random() < .2: keys.append(key('Tab'))
         for _ in range(dice.randint(1, 4)):
@@ -68,17 +140,65 @@ class Person:
             keys.append(dice.choice(['type  ', 'type  ', key('Tab'), key('Return')]))
         return keys
 
+    def shut(self):
+        """What is wrong when a timer closes the window whose field asks."""
+        way = self.dice.randrange(len(ASKING) * len(AFTERWARDS))
+        commands = [f'clip {way}', 'do AskThere', 'do OpenCard', 'type x', key('Tab'), *['serve'] * self.dice.randint(1, 2), 'rest', 'timer Shut', 'serve', 'rest', 'pause 600']
+        self.desk.ask('call Begin')
+        self.desk.do(*commands, 'rest', key('Return'), 'rest', 'serve')   # what it asks afterwards
+        boxes, told = self.desk.ask('boxes', 'call Told')
+        self.desk.do('type abc', 'serve')
+        told = self.desk.ask('call Told')[0]
+        if 'rror' in boxes or not told.endswith(';abc;'): return f'{told} {boxes}: {ASKING[way // len(AFTERWARDS)]} {AFTERWARDS[way % len(AFTERWARDS)]}'
+
+    def choose(self):
+        """What is wrong when a timer fills the list in which he chooses."""
+        dice, desk, chosen, done = self.dice, self.desk, '', []
+        name = dice.choice(list(LISTS))
+        desk.do('do OpenCard', 'serve')
+
+        def fill():
+            nonlocal names, chosen
+            names = dice.sample(NAMES, dice.randint(2, len(NAMES)))
+            if chosen not in names: chosen = ''
+            return ['clip ' + ''.join(each + ',' for each in names), 'timer Fill', 'serve']
+
+        names = []
+        done += fill() + [key('Tab')] * (2 if name == 'who' else 3) + ['serve']
+        for _ in range(dice.randint(2, 6)):
+            opens = name == 'who' and dice.random() < .4
+            place = dice.randrange(len(names))
+            if opens: done += [key('F4'), 'serve']
+            done += [key('Home')] + [key('Down')] * place + ['serve']
+            if not opens: chosen = names[place]
+            isFilled = dice.random() < .6
+            wanted = names[place]
+            if isFilled: done += fill()
+            if opens:
+                way = dice.choice(['Escape', 'Return'])
+                done += [key(way), 'serve']
+                if way == 'Return' and not isFilled: chosen = wanted
+        desk.do(*done)
+        told = desk.ask('call Chosen_' + name)[0]
+        desk.do('do Shut', 'serve')
+        if told != chosen: return f'{told} is chosen in {name}, not {chosen}: {done}'
+
+    def step(self):
+        return self.dice.choice([self.ask, self.ask, self.shut, self.choose])()
+
     def ask(self):
         """What is wrong then, or None."""
         dice, desk = self.dice, self.desk
         buttons, default = dice.choice(list(BUTTONS)), dice.choice([1, 2])
         desk.ask('call Begin')
+        isCalled, isSecond = dice.random() < .3, dice.random() < .3
         before = dice.choice(['', 'Ber', 'n', 'Anna '])
-        words = self.words() if dice.random() < .8 else []
-        commands = ['type ' + before, 'serve', f'timer Ask{buttons}{dice.choice(ICONS)}{default}', *words, 'rest']
+        words = self.words(isCalled) if dice.random() < .8 else []
+        question = f'{"Warn" if isSecond else "Ask"}{buttons}{dice.choice(ICONS)}{default}'
+        commands = ['type ' + before, 'serve', f'{"do" if isCalled else "timer"} {question}', *words, 'rest']
         desk.do(*commands)
         told = desk.ask('call Told')[0]
-        if told != f'0;0;{before}': return f'{told} while he types: {commands}'
+        if told != f'0;0;{before};': return f'{told} while he types: {commands}'
         letters = BUTTONS[buttons]
         number, isSaved = dice.randint(1, len(letters)), dice.random() < .4
         way = dice.choice(['letter' if letters[number - 1] != ' ' else 'Enter', 'Enter', 'other'])
@@ -87,17 +207,19 @@ class Person:
         if way == 'letter': answer = ['type ' + letters[number - 1], *(save or looks)]
         elif way == 'Enter': answer, number = [key('Return'), *save], default
         else: answer, number = [key('Tab'), 'type  ', *save], default % len(letters) + 1
-        commands += looks + answer + ['rest', 'serve', 'type gmann', 'serve']
-        desk.do(*looks, *answer, 'rest', 'serve', 'type gmann', 'serve')
+        if isSecond: answer = [key('Return'), 'serve', *looks, *answer]
+        answer = [*looks, *answer, 'rest', 'serve', 'type gmann', 'serve']
+        desk.do(*answer)
         told = desk.ask('call Told')[0]
-        wanted = f'{number};{int(isSaved)};{before}gmann'
+        wanted = f'{number};{int(isSaved)};{typed(commands + ["type gmann"])}'
+        commands += answer
         if told != wanted:
             desk.do(*looks, key('Escape'), key('Return'), *looks)
             return f'{told}, not {wanted}: {buttons} {commands}'
 
 
 def faults(program, seed, count):
-    return play(program, FILES, count, lambda desk: Person(desk, random.Random(seed)).ask)
+    return play(program, FILES, count, lambda desk: Person(desk, random.Random(seed)).step)
 
 
 if __name__ == '__main__':

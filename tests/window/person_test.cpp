@@ -6,6 +6,7 @@
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
+#include "toolkit/presenter.h"
 #include "toolkit/user.h"
 
 namespace {
@@ -89,7 +90,7 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
         });
         steps.push_back([] {});
         steps.push_back([&] {
-            EXPECT_EQ(application.text("name"), "pasted");
+            EXPECT_EQ(application.text("name"), typed == "n" ? "pasted" : "ya Berg7pasted");
             EXPECT_EQ(application.call("main", "Answer"), "2");
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         });
@@ -125,10 +126,9 @@ TEST(PersonTest, EnterBehindANumberIsNoAnswerToAQuestionThatHasJustOpened) {
                          isInTime = GetTickCount() - typed < 400;
                          EXPECT_TRUE(!isInTime || application.call("main", "Answer").empty());
                      },
-                     [] { rest(), typeKey(VK_RETURN); },
+                     [] { rest(), typeKey(VK_RETURN); }, [&] { EXPECT_EQ(application.call("main", "Answer"), "1"); },
                      [&] {
-                         EXPECT_EQ(application.call("main", "Answer"), "1");
-                         EXPECT_TRUE(!isInTime || application.text("rain") == "13");
+                         EXPECT_TRUE(!isInTime || application.text("rain") == "1314");
                          SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
                      }});
     showBoxes(false);
@@ -185,6 +185,87 @@ TEST(PersonTest, KeepsWhatHeTypesInAListThatATimerFillsAnew) {
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         }});
     }
+}
+
+// Where the answer's script leads to a button, that isn't pressed by what was typed for the field.
+TEST(PersonTest, WhatWasTypedForAFieldPressesNoButtonAfterTheAnswer) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\ntype name from TextField within main\nend type\n"
+          "type bill from PushButton within main\n string Text = \"&Bill\"\nend type\n"
+          "event Timer ()\n MessageBox(\"News\", \"It rains\")\n bill.SetFocus()\nend event\n"
+          "event bill.Clicked ()\n main.Tag = \"pressed\"\nend event\n"
+          "public function string Told ()\n return Tag\nend function\n"}});
+    showBoxes(true);
+    application.run({[&] {
+                         SetFocus(application.window("name"));
+                         PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+                     },
+                     [] { typeText("bob\n"); }, [] { rest(), typeKey(VK_RETURN); }, [] {},
+                     [&] {
+                         EXPECT_EQ(application.call("main", "Told"), "");
+                         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                     }});
+    showBoxes(false);
+}
+
+// The display hasn't shown the question when he goes on: half of the number was lost. He answers, and there is the next question.
+TEST(PersonTest, WhatIsScannedStandsInItsFieldWhole) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\ntype code from TextField within main\nend type\n"
+          "type pieces from TextField within main\nend type\n"
+          "event Timer ()\n MessageBox(\"News\", \"It rains\")\n MessageBox(\"News\", \"It pours\")\nend event\n"}});
+    showBoxes(true);
+    HWND main = 0;
+    const auto press = [&](const char* digits) {   // the display sends them there
+        for (; *digits; ++digits)
+            for (const bool isDown : {true, false})
+                platform::presenting::desk().key(main, *digits == '\t' ? VK_TAB : *digits, {*digits}, 0, isDown);
+    };
+    const auto answer = [] { rest(), typeKey(VK_RETURN); };
+    application.run({[&] {
+                         main = application.window("main");
+                         SetFocus(application.window("code"));
+                         typeText("40");
+                         serveMessages();
+                         PostMessageA(main, WM_TIMER, 1, 0);
+                     },
+                     [&] { press("04\t1"); }, [&] { typeText("2"); }, answer, [] {}, answer, [] {},
+                     [&] {
+                         EXPECT_EQ(application.text("code"), "4004");
+                         EXPECT_EQ(application.text("pieces"), "12");
+                         SendMessageA(main, WM_CLOSE, 0, 0);
+                     }});
+    showBoxes(false);
+}
+
+// He has chosen there, and can't type.
+TEST(PersonTest, KeepsWhatHeHasChosenInAListThatATimerFillsAnew) {
+    for (const std::string kind : {"TextList", "DropDownList"})
+        for (const std::string name : {"Rose", "Ivy"}) {   // the second isn't there again
+            SCOPED_TRACE(kind + " " + name);
+            Application application(
+                {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+                 {"main.srw",
+                  "global type main from Window\nend type\ntype who from " + kind +
+                      " within main\n string Items[] = {\"Ash\", \"Ivy\", \"Rose\"}\nend type\n"
+                      "event Timer ()\n who.Reset()\n who.AddItem(\"Elm\")\n who.AddItem(\"Rose\")\nend event\n"
+                      "public function string Who ()\n return " +
+                      (kind == "TextList" ? "who.SelectedItem()" : "who.Text") + "\nend function\n"}});
+            application.run({[&] {
+                SetFocus(application.window("who"));
+                typeText(name.substr(0, 1));
+                serveMessages();
+                EXPECT_EQ(application.call("main", "Who"), name);
+                PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+                serveMessages();
+                EXPECT_EQ(application.call("main", "Who"), name == "Rose" ? name : "");
+                SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+            }});
+        }
 }
 
 // Nor is anything else that was meant for the window behind it, until he pauses.

@@ -245,6 +245,7 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
     const HWND outer = std::exchange(served_dialog, dialog);
     const bool ended = serve(dialog, owner);
     served_dialog = outer;
+    noteAnswered();
     const intptr_t result = ended ? GetWindowLongA(dialog, result_word) : 0;
     if (IsWindow(dialog)) DestroyWindow(dialog);
     return result;
@@ -253,6 +254,7 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
 void platform::handOver(MSG& message) {
     const HWND dialog = WaitingWindows::dialogAround(message.window);
     if (belongsToLostText(message)) {
+        if (message.message == WM_KEYDOWN) returnKey(message.window);
         if (isKeyHeld()) return;
         if (dialog) setWord(dialog, letter_word, 0);   // it was no answer
         return MessageBeep(0);

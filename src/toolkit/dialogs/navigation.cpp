@@ -145,6 +145,7 @@ bool mayBeginText(HWND dialog, const MSG& message) {
     if (!noticed) return false;
     if (!isUnread && (!letter || nextWithLetter(dialog, message.window, letter))) return false;
     if (!letter) {
+        returnKey(dialog, true);
         if (message.word == VK_SPACE) return !chosenFrom;
         // He goes down row after row, and one of them has asked.
         if (message.word != VK_RETURN && !chosenFrom && isKeyAgain()) {
@@ -158,6 +159,7 @@ bool mayBeginText(HWND dialog, const MSG& message) {
     if (chosenFrom) moveFocus(dialog, chosenFrom);   // it was the Tab before a word
     setWord(dialog, chosen_word, 0);
     setWord(dialog, letter_word, letter);
+    returnKey(dialog, true);
     SetTimer(dialog, answer_timer, time_between_letters, answerByLetter);
     expectLostText(message.time);
     return true;

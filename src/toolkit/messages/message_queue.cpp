@@ -429,7 +429,8 @@ void platform::dropInput(uint64_t serial) {
 
 void platform::returnInput(const InputEvent& event) {
     WaitLock lock;
-    own_queue->input.push_front(event);
+    auto& input = own_queue->input;
+    input.insert(std::ranges::upper_bound(input, event.serial, {}, &InputEvent::serial), event);
     own_queue->hasArrivals = true;
 }
 

@@ -5,6 +5,7 @@
 
 #include "platform/thread.h"
 #include "platform/within_memory.h"
+#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
 #include "toolkit/messages/dispatching.h"
@@ -224,6 +225,10 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
 
 Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
     const HWND top = activatedWith(event.window), focus = focusOfAll();
+    if (event.isReturned && (top != thread_state.active || !thread_state.focus)) {
+        if (!top) dropInput(event.serial);   // it would come into another one
+        return Outcome::left;
+    }
     if (focus && (focus == top || IsChild(top, focus)) && isPassedOn(event, focus)) return Outcome::used_up;
     // One that stays waiting activates nothing: those for two windows would do so in turns.
     if (!wanted.admitsAny(WM_KEYDOWN, WM_KEYUP) && !wanted.admitsAny(WM_SYSKEYDOWN, WM_SYSKEYUP)) return Outcome::left;
@@ -245,6 +250,8 @@ Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remo
     if (!remove) return Outcome::taken;
     dropInput(event.serial);
     noteKey(event);
+    if (event.isReturned)
+        thread_state.textUntil = event.time + time_between_letters;   // a script may have led to a button
     return Outcome::taken;
 }
 

@@ -214,8 +214,21 @@ bool platform::belongsToLostText(const MSG& message) {
     const bool isText = belongs || (!presses && (writes || goesOn));
     until = isText ? message.time + time_between_letters : 0;
     isLost = belongs && key != VK_RETURN;
+    if (canType && !belongs) windows::noteText(message.window);
     if (!belongs) thread_state.unasked = 0;
     return belongs;
+}
+
+platform::InputEvent platform::windows::lastKey() {
+    const KeyText& last = thread_state.texts[(thread_state.nextText - 1) % thread_state.texts.size()];
+    return {.kind = InputEvent::key,
+            .window = 0,
+            .number = last.key,
+            .down = true,
+            .modifiers = thread_state.modifiers,
+            .text = last.text,
+            .time = last.time,
+            .serial = thread_state.lastInput};
 }
 
 void platform::expectLostText(uint32_t from) {
