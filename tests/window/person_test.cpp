@@ -301,15 +301,16 @@ TEST(PersonTest, ATextThatGoesOnAtAButtonPressesNone) {
           "type paid from CheckButton within main\n string Text = \"&Paid\"\nend type\n"
           "type bill from PushButton within main\n string Text = \"Make &invoice\"\n boolean DefaultButton = true\nend "
           "type\n"
+          "type town from TextField within main\nend type\n"
           "event paid.Clicked ()\n main.Tag += \"paid \"\nend event\n"
           "event bill.Clicked ()\n main.Tag += \"invoice \"\nend event\n"
-          "public function string Told ()\n string told = Tag\n Tag = \"\"\n return told\nend function\n"}});
+          "public function string Told ()\n string told = Tag + town.Text\n Tag = \"\"\n town.Text = \"\"\n return "
+          "told\nend function\n"}});
     const struct {
         const char *typed, *later, *told;
-    } cases[] = {{"rose\tivy hedge\t12\n", "", ""},
-                 {"rose\tivy ", "i", "invoice "},
-                 {"rose\t ", "", "paid "},
-                 {"rose\t\t\n", "", "invoice "},
+    } cases[] = {{"rose\tivy hedge\t12\n", "", ""}, {"rose\tivy ", "i", "invoice "},
+                 {"rose\tx\tx\tUlm", "", "Ulm"},   // as people cross a box
+                 {"rose\t ", "", "paid "},          {"rose\t\t\n", "", "invoice "},
                  {"\tii", "", "invoice invoice "}};
     Application::Steps steps;
     for (const auto& one : cases) {

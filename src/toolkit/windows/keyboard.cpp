@@ -207,6 +207,11 @@ bool platform::belongsToLostText(const MSG& message) {
     const bool edits = key < VK_SHIFT || (VK_ESCAPE <= key && key <= VK_DELETE);
     if (!writes && !edits) return false;   // Shift, F5
     if (isKeyHeld()) return isLost;
+    // Behind a letter on a check box Tab leads on as always, unless the text belongs to a window that waits.
+    if (key == VK_TAB && isLost && goesOn && !isUnseen && !windows::waitsBehind(message.window)) {
+        until = message.time + time_between_letters;
+        return false;
+    }
     const intptr_t code = SendMessageA(message.window, WM_GETDLGCODE, 0, 0);
     const bool canType = !code || code & (DLGC_WANTCHARS | DLGC_WANTALLKEYS);   // others' windows may not tell
     const bool belongs = isUnseen || (!canType && goesOn && (writes || isLost));

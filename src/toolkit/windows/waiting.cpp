@@ -86,6 +86,26 @@ void noteText(HWND window) {
     if (Window* const found = find(activatedWith(window))) found->hasText = true;
 }
 
+namespace {
+
+// The window that waits for this one, and the control in it where the person was last. Zeros when somebody has typed into this one.
+std::pair<HWND, HWND> behind(HWND window) {
+    Locked guard(tables_lock);
+    const Window* const top = find(window);
+    if (!top || top->hasText) return {};
+    const Window* const waiting = top->interrupted ? find(top->interrupted) : top->owner;
+    if (!waiting || !(waiting->style & WS_DISABLED)) return {};
+    const Window* last = waiting;
+    while (const Window* const child = last->lastFocus ? find(last->lastFocus) : nullptr) last = child;
+    return {waiting->handle, last->handle};
+}
+
+}   // namespace
+
+bool waitsBehind(HWND window) {
+    return behind(activatedWith(window)).first;
+}
+
 // One on a button is lost: it doesn't ask for a second receipt.
 bool pressWaits(HWND window, POINT point, uint32_t time) {
     HWND pressed = 0;
@@ -118,18 +138,6 @@ void platform::keepWhatIsTyped(HWND window) {
 }
 
 namespace {
-
-// The window that waits for this one, and the control in it where the person was last. Zeros when somebody has typed into this one.
-std::pair<HWND, HWND> behind(HWND window) {
-    Locked guard(tables_lock);
-    const Window* const top = find(window);
-    if (!top || top->hasText) return {};
-    const Window* const waiting = top->interrupted ? find(top->interrupted) : top->owner;
-    if (!waiting || !(waiting->style & WS_DISABLED)) return {};
-    const Window* last = waiting;
-    while (const Window* const child = last->lastFocus ? find(last->lastFocus) : nullptr) last = child;
-    return {waiting->handle, last->handle};
-}
 
 void settleKeys(bool areAnswer) {
     InputEvent event{};
