@@ -252,4 +252,32 @@ TEST(ClosingTest, AnErrorInAnEventEndsTheApplication) {
     }
 }
 
+// By its own title bar it stays open, as a window does. A script hides it all the same, and then there is nothing left to be mended.
+TEST(ClosingTest, AListThatIsHiddenTellsOfWhatItRefuses) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type list from Rowscape within main\n boolean TitleBar = true\n boolean ControlMenu = true\nend type\n"
+          "event list.Constructor ()\n Create(\"rowscape(processing=grid) column(name=a type=long)\")\n "
+          "InsertRow(0)\nend event\n"
+          "public function string Away ()\n list.Visible = false\n return \"\"\nend function\n"
+          "public function string Accepted ()\n return String(list.AcceptText())\nend function\n"}});
+    const auto isSeen = [&] { return IsWindowVisible(application.window("list")) != 0; };
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        typeText("12x");
+        serveMessages();
+        testing_platform::takeBoxes();
+        SendMessageA(application.window("list"), WM_SYSCOMMAND, SC_CLOSE, 0);
+        EXPECT_TRUE(isSeen());
+        EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
+        application.call("main", "Away");
+        EXPECT_FALSE(isSeen());
+        EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
+        EXPECT_EQ(application.call("main", "Accepted"), "1");
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
 }   // namespace

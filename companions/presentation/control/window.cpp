@@ -249,8 +249,11 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
     }
     case WM_ERASEBKGND: return 1;
-    case WM_SHOWWINDOW:   // a document lies beside the list, and would stay
-        if (const auto documents = own.documents; documents && !word) documents->leave();
+    case WM_SHOWWINDOW:
+        if (word) break;
+        if (const auto documents = own.documents) documents->leave();   // it lies beside the list, and would stay
+        // Nobody could mend what is refused there now. The message has told of it.
+        if (!platform::isUnprompted() && acceptText(own) < 0) own.view.typed.reset();
         break;
     case WM_SIZE: {
         followRichText(own);

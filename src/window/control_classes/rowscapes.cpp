@@ -4,6 +4,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "toolkit/input.h"
+#include "toolkit/leaving.h"
 #include "toolkit/window.h"
 #include "window/control_classes/control_class.h"
 #include "window/controls/control_messages.h"
@@ -107,6 +108,7 @@ intptr_t hideInsteadOfClosing(const Message& message) {
     const intptr_t answer = FN_WndDefaultEvent(message.window, message.number, message.word, message.value,
                                                tokenOf("syscommand"), &handled);
     if (handled) return answer;
+    if (!platform::takeOver(GetParent(message.window)) || !IsWindow(message.window)) return 0;
     FN_CtlShown(message.window, Rowscape::Visible, 0);
     ShowWindow(message.window, SW_HIDE);
     return 0;
