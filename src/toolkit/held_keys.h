@@ -25,8 +25,9 @@ void expectLostText(uint32_t from);       // what comes as quickly behind this t
 // By a timer: what comes there as quickly was meant for another window, also Enter and a click.
 void opensUnasked(HWND window);
 
-// What somebody types or scans without a pause belongs to the field where he began, whole, whatever opens meanwhile. So a window hands back the key
-// that it has just got, and the field gets it when it works again. A single letter may also be the answer, and then the field doesn't get it.
+// What somebody types or scans without a pause belongs to the field where he began, whole, whatever a timer opens meanwhile. So that window hands back
+// the key that it has just got, and the field gets it when it works again. A single letter may also be the answer, and then the field doesn't get it.
+// What he has caused himself takes nothing back to the field: that may be the box about a value which is refused.
 void returnKey(HWND from, bool mayBeAnswer = false);
 void noteAnswered();
 

@@ -2,8 +2,8 @@
 """questions.py DESK [SEED COUNT [STEPS]]: somebody types, and a question opens in the middle of it, or two.
 
 A timer asks, or a script that he has called. He goes on typing without looking, with blanks, Tab and Enter between his words. That answers nothing, nor
-does it lead to another button. Then he looks, and answers by a letter, by Enter or by another button. All that he has typed stands in his fields then. A
-command behind his letter is for the window, as is all that he types afterwards.
+does it lead to another button. Then he looks, and answers by a letter, by Enter or by another button. What he has typed over a timer's question stands in
+his fields then. A command behind his letter is for the window, as is all that he types afterwards.
 
 Timers also close a window whose field asks, and fill lists anew in which he chooses. Of what goes wrong the keys are shown."""
 
@@ -211,7 +211,7 @@ class Person:
         answer = [*looks, *answer, 'rest', 'serve', 'type gmann', 'serve']
         desk.do(*answer)
         told = desk.ask('call Told')[0]
-        wanted = f'{number};{int(isSaved)};{typed(commands + ["type gmann"])}'
+        wanted = f'{number};{int(isSaved)};{typed((commands[:1] if isCalled else commands) + ["type gmann"])}'
         commands += answer
         if told != wanted:
             desk.do(*looks, key('Escape'), key('Return'), *looks)

@@ -90,7 +90,7 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
         });
         steps.push_back([] {});
         steps.push_back([&] {
-            EXPECT_EQ(application.text("name"), typed == "n" ? "pasted" : "ya Berg7pasted");
+            EXPECT_EQ(application.text("name"), "pasted");
             EXPECT_EQ(application.call("main", "Answer"), "2");
             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
         });

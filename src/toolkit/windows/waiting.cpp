@@ -86,24 +86,10 @@ void noteText(HWND window) {
     if (Window* const found = find(activatedWith(window))) found->hasText = true;
 }
 
-namespace {
-
-// The window that waits for this one, and the control in it where the person was last. Zeros when somebody has typed into this one.
-std::pair<HWND, HWND> behind(HWND window) {
-    Locked guard(tables_lock);
-    const Window* const top = find(window);
-    if (!top || top->hasText) return {};
-    const Window* const waiting = top->interrupted ? find(top->interrupted) : top->owner;
-    if (!waiting || !(waiting->style & WS_DISABLED)) return {};
-    const Window* last = waiting;
-    while (const Window* const child = last->lastFocus ? find(last->lastFocus) : nullptr) last = child;
-    return {waiting->handle, last->handle};
-}
-
-}   // namespace
-
 bool waitsBehind(HWND window) {
-    return behind(activatedWith(window)).first;
+    Locked guard(tables_lock);
+    const Window* const top = find(activatedWith(window));
+    return top && !top->hasText && top->owner && top->owner->style & WS_DISABLED;
 }
 
 // One on a button is lost: it doesn't ask for a second receipt.
@@ -138,6 +124,17 @@ void platform::keepWhatIsTyped(HWND window) {
 }
 
 namespace {
+
+// The window that a timer has interrupted by this one, and the control in it where the person was last. Zeros when somebody has typed into this one.
+std::pair<HWND, HWND> behind(HWND window) {
+    Locked guard(tables_lock);
+    const Window* const top = find(window);
+    const Window* const waiting = top && !top->hasText ? find(top->interrupted) : nullptr;
+    if (!waiting || !(waiting->style & WS_DISABLED)) return {};
+    const Window* last = waiting;
+    while (const Window* const child = last->lastFocus ? find(last->lastFocus) : nullptr) last = child;
+    return {waiting->handle, last->handle};
+}
 
 void settleKeys(bool areAnswer) {
     InputEvent event{};
