@@ -56,7 +56,7 @@ await has_focus "Order 25 – Hotel"   # it has got its number
 keys Return
 await has_focus Orders
 keys ctrl+q
-for each in "$nine" "Order 25 – Hotel"; do   # it asks for both
+for each in "Order 25 – Hotel" "$nine"; do   # it asks for both, and first where he is
     await has_focus "$each"
     keys n
 done

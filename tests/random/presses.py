@@ -126,6 +126,14 @@ public function string Begin ()
    list.SetColumn(Field)
    return ""
 end function
+public function string LookAt_book ()
+   book.SetFocus()
+   return ""
+end function
+public function string LookAt_paid ()
+   paid.SetFocus()
+   return ""
+end function
 public function string Await ()
    How = Clipboard()
    IsKept = Left(How, 6) = "stays "
@@ -242,8 +250,8 @@ class Person:
         return heard if how == 'refused' or isBack else heard + [pressed]
 
     def rush(self):
-        """He types over the end of a list, or of a field, without looking, and comes to a button. Only what he does there when he has looked
-        presses one, or a blank and Enter when he types nothing there."""
+        """He types over the end of a list, or of a field, without looking, and comes to a button, and by Tab to the next ones. Only what he does there when
+        he has looked presses one, or a blank and Enter when he types nothing there."""
         dice, desk = self.dice, self.desk
         desk.do('serve', 'clip name')
         desk.ask('call Begin')
@@ -257,8 +265,9 @@ class Person:
         ways = {'type  ': button, key('Return'): byEnter}
         if dice.random() < .8:
             for _ in range(dice.randint(1, 4)):
-                commands += ['type ' + ''.join(dice.choice('brnlpsaeiou12') for _ in range(dice.randint(1, 6))), dice.choice(['type  ', key('Tab'), key('Return')])]
-            commands += ['pause 550', 'rest']
+                isLedOn = key('Tab') in commands[2 * cells:]   # perhaps to a list, in which Enter presses the default button
+                commands += ['type ' + ''.join(dice.choice('brnlpsaeiou12') for _ in range(dice.randint(1, 6))), dice.choice(['type  ', key('Tab'), 'type  ' if isLedOn else key('Return')])]
+            commands += ['pause 550', 'rest', 'do LookAt_' + button, 'serve']   # Tab has led him on
             ways.update({'type ' + PRESSED[name][2]: name for name in ('book', 'look', 'paid')})
         way = dice.choice(list(ways))
         desk.do(*commands, way)
