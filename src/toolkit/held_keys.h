@@ -27,7 +27,7 @@ void opensUnasked(HWND window);
 
 // What somebody types or scans without a pause belongs to the field where he began, whole, whatever a timer opens meanwhile. So that window hands back
 // the key that it has just got, and the field gets it when it works again. A single letter may also be the answer, and then the field doesn't get it.
-// What he has caused himself takes nothing back to the field: that may be the box about a value which is refused.
+// Nothing goes back from what he has caused himself, which may be the box about a value that is refused, nor what he types behind a click or a command.
 void returnKey(HWND from, bool mayBeAnswer = false);
 void noteAnswered();
 

@@ -110,10 +110,13 @@ end event
 '''}
 
 
-def typed(commands):
-    """What stands in both fields then. A field that he comes to is typed over."""
+COMMAND = key('A', 'Control')
+
+
+def typed(commands, afterwards):
+    """What stands in both fields then. A field that he comes to is typed over. What he types behind a command was meant for where that leads."""
     texts, at, isMarked = ['', ''], 0, False
-    for each in commands:
+    for each in commands[:(commands + [COMMAND]).index(COMMAND)] + afterwards:
         if each.startswith('type '):
             texts[at] = texts[at] * (not isMarked) + each[5:]
             isMarked = False
@@ -138,6 +141,7 @@ class Person:
             keys.append('type ' + ''.join(dice.choice('ynocraYNbe17') for _ in range(dice.randint(2, 6))))
             if dice.random() < .3: keys.append(f'pause {dice.choice([50, 150, 300])}')
             keys.append(dice.choice(['type  ', 'type  ', key('Tab'), key('Return')]))
+        if dice.random() < .2: keys += [COMMAND, 'type anna', key('Tab'), 'type berg']
         return keys
 
     def shut(self):
@@ -211,7 +215,7 @@ class Person:
         answer = [*looks, *answer, 'rest', 'serve', 'type gmann', 'serve']
         desk.do(*answer)
         told = desk.ask('call Told')[0]
-        wanted = f'{number};{int(isSaved)};{typed((commands[:1] if isCalled else commands) + ["type gmann"])}'
+        wanted = f'{number};{int(isSaved)};{typed(commands[:1] if isCalled else commands, ["type gmann"])}'
         commands += answer
         if told != wanted:
             desk.do(*looks, key('Escape'), key('Return'), *looks)

@@ -188,11 +188,19 @@ bool platform::isTyping(uint32_t time) {
     return thread_state.textUntil && isInputBefore(time, thread_state.textUntil);
 }
 
+static bool isCommand(const MSG& message) {
+    const auto key = static_cast<int32_t>(message.word);
+    return message.message == WM_SYSKEYDOWN ||
+           (message.message == WM_KEYDOWN &&
+            ((platform::isDown(VK_CONTROL) && key != VK_CONTROL) || (key >= VK_F1 && key <= VK_F24)));
+}
+
 bool platform::belongsToLostText(const MSG& message) {
     uint32_t& until = thread_state.textUntil;
     bool& isLost = thread_state.textIsLost;
     if (message.message == WM_SYSKEYDOWN) until = 0;   // he does something else
     const bool isClick = message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
+    thread_state.textIsBroken |= isClick || isCommand(message);
     if (!isClick && message.message != WM_KEYDOWN) return false;
     const bool goesOn = isTyping(message.time),
                isUnseen = goesOn && windows::isInside(message.window, thread_state.unasked);
@@ -219,7 +227,10 @@ bool platform::belongsToLostText(const MSG& message) {
     const bool isText = belongs || (!presses && (writes || goesOn));
     until = isText ? message.time + time_between_letters : 0;
     isLost = belongs && key != VK_RETURN;
-    if (canType && !belongs) windows::noteText(message.window);
+    if (canType && !belongs) {
+        windows::noteText(message.window);
+        thread_state.textIsBroken = false;
+    }
     if (!belongs) thread_state.unasked = 0;
     return belongs;
 }

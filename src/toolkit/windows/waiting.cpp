@@ -149,6 +149,7 @@ void settleKeys(bool areAnswer) {
 }   // namespace
 
 void platform::returnKey(HWND from, bool mayBeAnswer) {
+    if (thread_state.textIsBroken) return;
     auto [window, field] = behind(activatedWith(from));
     while (window && !(SendMessageA(field, WM_GETDLGCODE, 0, 0) & DLGC_WANTCHARS))
         std::tie(window, field) = behind(window);   // one question over the other
