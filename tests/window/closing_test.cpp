@@ -7,6 +7,7 @@
 #include "platform/testing.h"
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
+#include "toolkit/list_controls.h"
 
 namespace {
 
@@ -276,6 +277,28 @@ TEST(ClosingTest, AListThatIsHiddenTellsOfWhatItRefuses) {
         EXPECT_FALSE(isSeen());
         EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
         EXPECT_EQ(application.call("main", "Accepted"), "1");
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
+TEST(ClosingTest, WhatIsMarkedInAnOpenListIsChosen) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type who from DropDownList within main\n string Items[] = {\"Anna\", \"Bert\"}\nend type\n"
+          "event CloseQuery ()\n if Tag = \"\" then\n  Tag = who.Text\n  return 1\n end if\nend event\n"
+          "public function string Told ()\n return Tag\nend function\n"}});
+    application.run({[&] {
+        SetFocus(application.window("who"));
+        SendMessageA(application.window("who"), CB_SHOWDROPDOWN, 1, 0);
+        typeText("b");
+        serveMessages();
+        pressKey(VK_MENU);
+        typeKey(VK_F1 + 3);
+        releaseKey(VK_MENU);
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Told"), "Bert");
         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
     }});
 }

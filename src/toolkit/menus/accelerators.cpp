@@ -110,7 +110,7 @@ int32_t TranslateAcceleratorA(HWND window, HACCEL table, MSG* message) {
     const uint16_t command = commandIn(table, *message);
     if (!command) return 0;
     if (isKeyHeld() && !leadsOn(message->word)) return 1;
-    windows::takeMouseFromList();   // what is marked there counts for the command
+    windows::takeMouseFromList();
     const HMENU bar = GetMenu(window);
     if (stateOf(bar, command) != Known::no) {
         SendMessageA(window, WM_INITMENU, bar, 0);

@@ -30,7 +30,7 @@ void noteTaken(const MSG& message);   // for `GetMessagePos`
 // the press goes to what lies there.
 inline constexpr uint32_t message_press_beside = 0x0B02;
 void askBeforePresses(HWND window);
-void takeMouseFromList();   // from such a window, before a key does what a press beside it would
+void takeMouseFromList();   // from such a window, before a key does what a press beside it would: what is marked there counts
 
 POINT pointer();   // where the mouse is now, on the screen
 void movePointer(POINT point);
