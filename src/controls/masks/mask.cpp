@@ -385,6 +385,12 @@ Letters Mask::integerPart() const {
     return text_.substr(first, (point < text_.size() ? point : text_.find_last_of(U"#0") + 1) - first);
 }
 
+size_t Mask::integerRoom() const {
+    const Letters part = integerPart();
+    const bool hasOwnSigns = part.find_first_not_of(U"#0,") != part.npos;   // ### ##
+    return hasOwnSigns ? static_cast<size_t>(std::ranges::count_if(part, isDigitPlace)) : part.size();
+}
+
 Letters Mask::literalsBefore() const {
     size_t end = 0;
     while (end < text_.size() && !isDigitPlace(text_[end]) && text_[end] != '.' && text_[end] != '[')

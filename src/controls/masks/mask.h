@@ -50,7 +50,7 @@ public:
     bool isPercent() const { return isPercent_; }
     bool isCurrency() const { return isCurrency_; }
     Letters integerPart() const;   // its digits and what stands between them
-    size_t integerRoom() const { return integerPart().size(); }
+    size_t integerRoom() const;    // for digits: under #,##0 there are five
     bool hasWithinDigits(char32_t letter) const;
     Letters literalsBefore() const;   // the digits
     Letters literalsAfter() const;

@@ -315,21 +315,8 @@ void MaskedEdit::showAsRead() {
     typing_.isLeft = true;
     typing_.made.isZeroLeft = false;
     const Content now = content();
-    if (mask_.isNumber() && !showsCode_) {
-        const std::string number = numberOf(mask_, now.text);
-        const bool isSignLeft = now.text.find('-') != now.text.npos && now.isEntered && doubleOf(number) == 0;
-        if (isSignLeft || hasZerosLeft(mask_, now.text))
-            change(now, withoutZerosLeft(mask_, now.text), firstInput_, now.isEntered);
-        return;
-    }
-    const Letters& shown = now.text;
-    const bool isTime = mask_.isTime() && !showsCode_ && !isEmpty();
-    const std::optional<SH_TIME> value = isTime ? timeOf(mask_, shown) : std::nullopt;
-    if (!value || masks::show(mask_, &*value).text == shown) return;
-    const auto isModified = static_cast<uintptr_t>(pass(EM_GETMODIFY));
-    setData(&*value);
-    tellNewText();
-    if (!isGone_) pass(EM_SETMODIFY, isModified);
+    const Letters left = showsCode_ || isEmpty() ? now.text : asLeft(mask_, now.text);
+    if (left != now.text) change(now, left, firstInput_, now.isEntered);
 }
 
 void MaskedEdit::leave(bool comesBack) {

@@ -127,7 +127,7 @@ private:
     void copy() const;
     void paste();
     bool isReplaced() const;
-    void pasteAtCaret(const Letters& keys, const Letters& whole);
+    void pasteAtCaret(const Letters& keys);
 
     // ---- spin.cpp ----
     void spin(bool up);

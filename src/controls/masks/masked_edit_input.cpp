@@ -210,8 +210,7 @@ intptr_t MaskedEdit::takeBack(uint32_t message, uintptr_t word, intptr_t value) 
 KZE_TYPED MaskedEdit::typed() const {
     const Content now = content();
     const Typed& made = typing_.made;
-    const bool wasMeant =
-        typing_.found.isEntered || std::ranges::any_of(typing_.keys, isDigit);   // .72 for a whole number
+    const bool wasMeant = typing_.found.isEntered || std::ranges::any_of(typing_.keys, isDigit);   // by a minus alone
     const bool changesValue = made.isTaken || (made.isCut && wasMeant);
     if (!changesValue || typing_.now.text != now.text) return {};
     const bool isWhole = made.isWhole && mask_.isTime() && made.outcome == Edited::filled && goesOn(now);
@@ -370,18 +369,17 @@ bool MaskedEdit::isReplaced() const {
 }
 
 // As if it were typed, but only when nothing is lost. What can't go on from the last keys may still be a whole value.
-void MaskedEdit::pasteAtCaret(const Letters& keys, const Letters& whole) {
+void MaskedEdit::pasteAtCaret(const Letters& keys) {
     if (isRefused()) return correctRefused(keys);
     const Typing last = typing_;
     const Content before = content();
-    for (const Letters& signs : {keys, whole}) {
-        const Typed made = typeKeys(before, signs);
+    for (const bool goesOn : {true, false}) {
+        typing_.isLeft |= !goesOn;
+        const Typed made = typeKeys(before, keys);
         const bool isNoDate = mask_.isTime() && made.outcome == Edited::filled && !timeOf(mask_, made.text);
         if (made.isTaken && !made.leftOut && !made.isCut && !isNoDate) return stand(before, made);
         typing_ = last;
-        typing_.isLeft = true;
     }
-    typing_ = last;
     MessageBeep(MB_OK);
 }
 
@@ -391,8 +389,7 @@ void MaskedEdit::paste() {
     const CodeTable::Code* const code = usesCodes_ ? codes_.withDisplay(copied) : nullptr;
     const auto value = code ? std::optional(code->data) : pasted(mask_, lettersOf(copied));
     const Letters keys = withoutBlanks(lettersOf(copied)).substr(0, most_keys);
-    const Letters whole = value && mask_.isNumber() ? lettersOf(*value) : keys;   // Fr. 12.50 has letters
-    if (!usesCodes_ && !isReplaced()) return pasteAtCaret(keys, whole);
+    if (!usesCodes_ && !isReplaced()) return pasteAtCaret(keys);
     const bool isNoCode = takesOnlyCodes() && !code && value && !codes_.withData(*value);
     if (!value || isNoCode) return MessageBeep(MB_OK);   // the one that stands here isn't lost
     if (code && code->data == CodeTable::null_data)
@@ -402,7 +399,7 @@ void MaskedEdit::paste() {
     if (isGone_) return;
     if (!showsCode_) {   // the next key goes on behind it
         const Shown empty = masks::show(mask_, nullptr);
-        const size_t end = type(mask_, {.text = empty.text, .caret = empty.caret, .isReplaced = true}, whole).caret;
+        const size_t end = type(mask_, {.text = empty.text, .caret = empty.caret, .isReplaced = true}, keys).caret;
         select(end, end);
     }
     pass(EM_SETMODIFY, 1);

@@ -1,150 +1,289 @@
-#include "controls/masks/time_reading.h"
+// Dates and times that people have written; reading.h has the grammar.
+//
+// A text is cut into words, which are digits or letters, and these into the parts of a date and a time. There may be several ways to do that. What
+// each gives is then typed into the mask, part by part, and is a value when there is such a day and such a time.
 
-#include <array>
+#include <algorithm>
+#include <map>
+#include <span>
+#include <utility>
+
+#include "controls/masks/reading.h"
+#include "controls/masks/typing.h"
+#include "foundation/formats/locale_settings.h"
+#include "platform/text.h"
 
 namespace masks {
 
-int32_t highestOf(const Mask& mask, Input input) {
-    switch (input) {
-    case Input::day: return 31;
-    case Input::month:
-    case Input::monthName: return 12;
-    case Input::dayOfYear: return 366;
-    case Input::hour: return mask.hasHalfDay() ? 12 : 23;
-    case Input::minute:
-    case Input::second: return 59;
-    default: return 0;
-    }
-}
-
-int32_t numberIn(const Letters& digits) {
-    int32_t number = 0;
-    for (const char32_t digit : digits) number = number * 10 + (isDigit(digit) ? static_cast<int32_t>(digit - '0') : 0);
-    return number;
-}
-
-bool isYear(const Letters& digits) {
-    const int32_t century = numberIn(digits) / 100;
-    return digits.size() == 4 && century >= 10 && century <= 21;
-}
-
-bool isOfDate(const Mask& mask, size_t place) {
-    constexpr std::array parts{Input::year, Input::month, Input::monthName, Input::day, Input::dayOfYear};
-    return std::ranges::find(parts, mask.inputAt(place)) != parts.end();
-}
-
-bool isBehindColon(Input input) {
-    return input == Input::minute || input == Input::second || input == Input::fraction;
-}
-
 namespace {
+
+struct Word {
+    Letters signs, text;   // the signs before it
+    bool isNumber() const { return isDigit(text[0]); }
+};
+using Words = std::span<const Word>;
+
+struct Found {
+    std::map<Input, Letters> parts = {};
+    bool lacksZeros = false;
+};
+
+Letters upper(Letters text) {
+    std::ranges::transform(text, text.begin(), platform::upperCode);
+    return text;
+}
+
+bool hasOnly(const Letters& signs, std::u32string_view known) {
+    return signs.find_first_not_of(known) == signs.npos;
+}
 
 class Reader {
 public:
-    Reader(const Mask& mask, const Letters& keys, std::vector<Reading>& all) : mask_(mask), keys_(keys), all_(all) {
-        readOn({.place = mask.nextInput(0)}, 0);
+    Reader(const Mask& mask, const Letters& old) : mask_(mask), old_(old) {
+        for (const Place& place : mask.places()) {
+            const Input part = place.input == Input::monthName ? Input::month : place.input;
+            const bool isOfDate =
+                part == Input::year || part == Input::month || part == Input::day || part == Input::dayOfYear;
+            if (isOfDate && (order_.empty() || order_.back() != part)) order_.push_back(part);
+        }
+    }
+
+    std::optional<Entry> read(const Letters& written) const {
+        const std::vector<Word> words = wordsOf(written);
+        if (words.empty() || !hasOnly(words[0].signs, U" ")) return {};
+        const std::optional<Entry> entry = readWords(words);
+        const bool mayBeWeekday = !entry && isWeekday(words);   // mar. is March or a Tuesday
+        return mayBeWeekday ? readWords(Words(words).subspan(1)) : entry;
     }
 
 private:
-    struct Run {   // digits beside each other
-        size_t place, start, end;
-        char32_t sign;   // before them
-        bool isFull = true, hasDate = false, hasTime = false;
-    };
+    // What the mask itself shows, such as "um", is a blank here, and so is what stands behind an hour.
+    std::vector<Word> wordsOf(Letters written) const {
+        Letters own = mask_.has(Input::hour) ? U" H UHR " : U" ";
+        for (const Place& place : mask_.places()) own += isLetter(place.literal) ? place.literal : ' ';
+        own = upper(own) + U' ';
+        written.resize(written.find_last_not_of(U" .,:") + 1);
+        std::vector<Word> words;
+        Letters signs;
+        for (size_t at = 0, end = 0; at < written.size(); at = end) {
+            const auto isOneWord = [&](auto isPart) {
+                for (end = at; end < written.size() && isPart(written[end]); ++end) {
+                }
+                return end > at;
+            };
+            const bool isWord = isOneWord(isDigit) || isOneWord(isLetter);
+            const Letters text = upper(written.substr(at, std::max(end, at + 1) - at));
+            if (!isWord) ++end;
+            if (isWord && own.find(U' ' + text + U' ') == own.npos)
+                words.push_back({std::exchange(signs, {}), text});
+            else
+                signs += isWord || isGap(text[0]) ? ' ' : text[0];
+        }
+        return hasOnly(signs, U" ") ? words : std::vector<Word>();
+    }
 
-    bool isEnd(size_t place) const { return place >= mask_.places().size() || mask_.inputAt(place) == Input::halfDay; }
+    bool isWeekday(Words words) const {   // before a date, in English, German or French
+        constexpr std::u32string_view all =
+            U" MONDAY TUESDAY WEDNESDAY THURSDAY FRIDAY SATURDAY SUNDAY MONTAG DIENSTAG MITTWOCH DONNERSTAG "
+            U"FREITAG SAMSTAG SONNTAG LUNDI MARDI MERCREDI JEUDI VENDREDI SAMEDI DIMANCHE";
+        const Letters& name = words[0].text;
+        return mask_.has(Input::day) && words.size() > 1 && !words[1].signs.empty() && name.size() > 1 &&
+               all.find(U' ' + name) != all.npos;
+    }
 
-    void readOn(Reading now, size_t at) {
-        while (at < keys_.size() && !isDigit(keys_[at]) && !isLetter(keys_[at])) now.keys += keys_[at++];
-        const size_t digits = digitsAt(keys_, at);
-        const Run run{now.place, at, at + digits, at ? keys_[at - 1] : 0};
-        if (!digits || isEnd(now.place)) {
-            now.hasMore = digits;
-            now.keys += keys_.substr(at);
-            all_.push_back(now);
-        } else if (isClear(run)) {
-            readParts(now, at, run);
+    std::optional<Entry> readWords(Words words) const {
+        constexpr size_t longest_date = 8;
+        const bool isRun = !order_.empty() && mask_.has(Input::hour) && words[0].text.size() > longest_date;
+        for (size_t ofDate = longest_date; isRun && ofDate >= 6; ofDate -= 2) {   // 050420260930 or 0504260930
+            std::vector<Word> parted(words.begin(), words.end());
+            parted[0].text.resize(ofDate);
+            parted.insert(parted.begin() + 1, {U" ", words[0].text.substr(ofDate)});
+            if (const std::optional<Entry> entry = readWords(parted)) return entry;
+        }
+        for (size_t ofDate = order_.empty() ? 0 : words.size();; --ofDate) {   // a time may stand behind it
+            Found time;
+            std::vector<Entry> all;
+            if (ofDate == words.size() || readTime(words.subspan(ofDate), time))
+                for (const Found& found : readDate(words.first(ofDate), time))
+                    if (const std::optional<Entry> entry = entryOf(found)) all.push_back(*entry);
+            if (all.size() == 1) return all[0];
+            if (!all.empty() || ofDate <= 1) return {};
         }
     }
 
-    bool isClear(const Run& run) const {
-        const Input input = mask_.inputAt(run.place);
-        const Letters digits = keys_.substr(run.start, run.end - run.start);
-        if (run.place == mask_.nextInput(0)) return keys_.find_first_not_of(' ') == run.start;   // :30 isn't 3 o'clock
-        if (run.sign == ':') return isBehindColon(input);                                        // 14:05:26 is no date
-        if (!isOfDate(mask_, run.place)) return true;
-        if (input != Input::year) return !isYear(digits);   // 3/2025 isn't the 20th of March 25
+    std::optional<Entry> entryOf(const Found& found) const {
+        Letters keys, missing;
+        bool isFull = true;
+        const auto& places = mask_.places();
+        for (size_t at = mask_.nextInput(0); at < places.size(); at = mask_.nextInput(at + places[at].runLength)) {
+            const auto part = found.parts.find(places[at].input == Input::monthName ? Input::month : places[at].input);
+            if (part == found.parts.end()) {
+                isFull = false;
+                missing += U".00";   // 7 pm has no minutes
+            } else {
+                keys += std::exchange(missing, {}) + U'.' + part->second;
+            }
+        }
+        const Shown empty = show(mask_, nullptr);
+        const Typed made =
+            typeTime(mask_, {.text = old_.empty() ? empty.text : old_, .caret = empty.caret, .isReplaced = true},
+                     keys.substr(1));
+        const std::optional<SH_TIME> value = timeOf(mask_, made.text);
+        if (!value || made.leftOut) return {};
+        const bool hasMore = std::ranges::any_of(found.parts, [&](const auto& part) {
+            const bool isNamed = part.first == Input::month && mask_.has(Input::monthName);
+            return !mask_.has(part.first) && !isNamed && numberIn(part.second);
+        });
+        return Entry{show(mask_, &*value).text, made.caret, isFull, hasMore};
+    }
+
+    // ---- the time
+
+    bool readTime(Words words, Found& found) const {
+        // 7.16.1931 has none, whatever the mask shows of it.
+        const bool isClear = mask_.has(Input::hour) || (words.size() > 1 && words[1].signs == U":");
+        if (!order_.empty() && (!isClear || words[0].signs.find_first_of(U" ,") == Letters::npos)) return false;
+        Letters half;
+        for (; words.size() > 1 && !words.back().isNumber(); words = words.first(words.size() - 1))
+            half = words.back().text + half;   // p.m.
+        std::vector<Word> parts(words.begin(), words.end());
+        if (Letters all = words[0].text; words.size() == 1 && all.size() > 2) {   // 930, 0930 or 093015
+            constexpr size_t fraction = 6;
+            if (all.size() % 2 && all.size() < fraction) all.insert(0, 1, '0');
+            if (all.size() > 4 && !mask_.has(Input::second)) return false;
+            parts.clear();
+            for (size_t at = 0; at < all.size(); at = at < fraction ? at + 2 : all.size())
+                parts.push_back({U":", all.substr(at, at < fraction ? 2 : all.npos)});
+        }
+        constexpr Input inputs[] = {Input::hour, Input::minute, Input::second, Input::fraction};
+        if (parts.size() > std::size(inputs)) return false;
+        for (size_t i = 0; i < parts.size(); ++i) {
+            const auto& [signs, digits] = parts[i];
+            const int32_t highest = highestOf(inputs[i]);
+            if (!parts[i].isNumber() || (i && !hasOnly(signs, U" :.,"))) return false;
+            if (highest && (digits.size() > 2 || numberIn(digits) > highest)) return false;
+            if (i && digits.size() == 1 && signs.find(':') == signs.npos) return false;   // 9.5 may be half past nine
+            found.parts[inputs[i]] = digits;
+        }
+        return readHalf(half, found);
+    }
+
+    // A letter is one only where the mask has halves. Who writes none means one of 24 hours, but that of an old value stays where it can.
+    bool readHalf(const Letters& half, Found& found) const {
+        const auto isHalf = [&](const Letters& own, std::u32string_view usual) {
+            return !half.empty() && (usual.starts_with(half) || upper(own).starts_with(half));
+        };
+        const bool isMorning = isHalf(region().morning, U"AM"), isAfternoon = isHalf(region().afternoon, U"PM");
+        if (!half.empty() && (isMorning == isAfternoon || (half.size() == 1 && !mask_.hasHalfDay()))) return false;
+        int32_t hour = numberIn(found.parts[Input::hour]);
+        if (isAfternoon && !hour) return false;
+        if (!half.empty() && hour <= 12) hour = hour % 12 + 12 * isAfternoon;
+        if (mask_.hasHalfDay() && (old_.empty() || !half.empty() || !hour || hour > 12))
+            found.parts[Input::halfDay] = hour < 12 ? region().morning : region().afternoon;
+        found.parts[Input::hour] = lettersOf(std::to_string(mask_.hasHalfDay() ? (hour + 11) % 12 + 1 : hour));
+        return true;
+    }
+
+    // ---- the date
+
+    std::vector<Found> readDate(Words words, const Found& time) const {
+        if (words.empty()) return {time};
+        std::vector<Word> numbers(words.begin(), words.end());
+        Found first = time;
+        if (const auto name = std::ranges::find_if_not(numbers, &Word::isNumber); name != numbers.end()) {
+            const int32_t month = monthIn(numbers, name);
+            if (!month) return {};
+            first.parts[Input::month] = lettersOf(std::to_string(month));
+            numbers.erase(name);
+        }
+        const auto isKnown = [](const Word& each) { return each.isNumber() && hasOnly(each.signs, U" .,/-"); };
+        if (numbers.empty() || !std::ranges::all_of(numbers, isKnown)) return {};
         // 12/26 10 has no year, or no time.
-        const bool mayBeHour = digits.size() == 2 && numberIn(digits) < 24 && run.end == keys_.size();
-        return !(mayBeHour && mask_.has(Input::hour) && run.sign == ' ' && keys_.find_first_of(U"./-") < run.start);
-    }
-
-    // 9:5, but not 9.5, which may be half past nine.
-    bool isPart(const Place& part, const Letters& typed, const Run& run) const {
-        const int32_t highest = part.input == Input::hour ? 23 : highestOf(mask_, part.input);
-        if (highest && numberIn(typed) > highest) return false;
-        if (part.input == Input::year) return typed.size() % 2 == 0;
-        if (part.input == Input::minute || part.input == Input::second)
-            return typed.size() == 2 || (run.end - run.start == 1 && run.sign == ':');
-        return typed != U"0" || !isOfDate(mask_, part.runStart);
-    }
-
-    // Zeros are left out in a whole date or a whole time: 28..26 isn't the second of August, and 118:11 has a digit too many. And where a date and
-    // its time have no sign between them, none stands anywhere.
-    bool isWhole(const Run& run, size_t next) const {
-        const bool isLast = keys_.find_first_of(U"0123456789", run.end) == Letters::npos;
-        if (run.hasDate && run.hasTime) return run.start == 0 && isLast;
-        if (run.isFull) return true;
-        return run.hasDate ? run.place == mask_.nextInput(0) && !isOfDate(mask_, next) : isLast;
-    }
-
-    void readParts(const Reading& before, size_t at, const Run& run) {
-        if (at == run.end) {
-            if (isWhole(run, before.place)) readOn(before, at);
-            return;
+        const Word& last = numbers.back();
+        const bool mayBeHour = mask_.has(Input::hour) && last.signs == U" " && last.text.size() == 2;
+        if (mayBeHour && numbers.size() > 2 && numbers[1].signs != U" ") return {};
+        for (std::vector<Input> order : ordersFor(numbers)) {
+            if (first.parts.contains(Input::month) && !std::erase(order, Input::month)) continue;
+            std::vector<Found> all;
+            readParts(order, numbers, 0, first, all);
+            const bool hasZeros = !std::ranges::all_of(all, &Found::lacksZeros);
+            std::erase_if(all, [&](const Found& each) { return each.lacksZeros && (hasZeros || numbers.size() > 1); });
+            if (!all.empty()) return all;
         }
-        if (isEnd(before.place)) return;
-        const Place& part = mask_.places()[before.place];
-        const bool isFirst = at == run.start, isYearPart = part.input == Input::year;
-        const size_t most = isYearPart ? 4 : part.input == Input::monthName ? 2 : part.runLength;
-        for (size_t length = std::min(most, run.end - at); length > 0; --length) {
-            const Letters typed = keys_.substr(at, length);
-            if (!isPart(part, typed, run)) continue;
-            const bool isShort = length < most && !isYearPart && length < run.end - run.start;
-            Reading next = before;
-            next.keys += (isFirst ? U"" : isBehindColon(part.input) ? U":" : U" ") + typed;
-            next.place = mask_.nextInput(part.runStart + part.runLength);
-            next.isFull &= !isShort;
-            next.isPlain &= !isShort || isFirst;
-            Run now = run;
-            now.isFull &= !isShort;
-            (isOfDate(mask_, before.place) ? now.hasDate : now.hasTime) = true;
-            const size_t found = all_.size();
-            readParts(next, at + length, now);
-            const auto isClear = [&](const Reading& each) { return !isOfDate(mask_, each.place) && each.isFull; };
-            if (isYear(typed) && std::any_of(all_.begin() + static_cast<ptrdiff_t>(found), all_.end(), isClear))
-                return;   // 2012 isn't 12 o'clock in 2020
+        return {};
+    }
+
+    // 1 to 12; 0: none, or two, such as JU. Where the mask shows names, the first letters do, but in 02o2026 one is a slip.
+    int32_t monthIn(const std::vector<Word>& words, std::vector<Word>::const_iterator name) const {
+        constexpr size_t shortest = 3;
+        const bool isApart =
+            (name == words.begin() || !name->signs.empty()) && (name + 1 == words.end() || !name[1].signs.empty());
+        if (name->text.size() < shortest && !(mask_.has(Input::monthName) && isApart)) return 0;
+        int32_t month = 0;
+        for (const formats::MonthName& each : formats::localeSettings().parsedMonths) {
+            if (!lettersOf(each.name).starts_with(name->text)) continue;
+            if (month && month != each.month) return 0;
+            month = each.month;
+        }
+        return month;
+    }
+
+    // That of the mask. But behind a year of four digits stands the month, and before one, where the mask doesn't tell, what the country has there.
+    std::vector<std::vector<Input>> ordersFor(const std::vector<Word>& numbers) const {
+        std::vector<std::vector<Input>> orders{order_};
+        const bool isTold = mask_.has(Input::dayOfYear) || (order_[0] != Input::year && order_.size() == 3);
+        if (isYear(numbers[0].text))
+            std::ranges::sort(orders.emplace_back(order_));
+        else if (isYear(numbers.back().text) && !isTold)
+            orders.push_back(Reader(Mask("[date]", mask_date), {}).order_);
+        return orders;
+    }
+
+    static bool isYear(const Letters& digits) {   // and no day and month
+        return digits.size() == 4 && (digits.starts_with(U"19") || digits.starts_with(U"20"));
+    }
+
+    // Digits end where a sign stands, and perhaps a part before. Of an old value the last parts may stay.
+    void readParts(std::span<const Input> order, Words words, size_t at, const Found& now,
+                   std::vector<Found>& all) const {
+        const bool mayEnd = order.empty() || (!old_.empty() && !now.parts.contains(Input::hour));
+        if (words.empty() && mayEnd) all.push_back(now);
+        if (words.empty() || order.empty()) return;
+        const Letters& digits = words[0].text;
+        const bool ofYear = order[0] == Input::year;
+        const size_t most = ofYear ? 4 : order[0] == Input::dayOfYear ? 3 : 2;
+        const int32_t highest = highestOf(order[0]);
+        for (size_t size = ofYear ? 2 : 1; size <= most && at + size <= digits.size(); size += ofYear ? 2 : 1) {
+            const Letters part = digits.substr(at, size);
+            const bool isLikelyYear = part == U"9999" || (part >= U"1000" && part < U"2300");   // 730202 lacks a digit
+            if (size < 4 ? isYear(digits) : size < digits.size() && !isLikelyYear) continue;
+            if (part == U"0" || (highest && numberIn(part) > highest)) continue;
+            Found next = now;
+            next.parts[order[0]] = part;
+            next.lacksZeros |= !ofYear && size < most && size < digits.size();
+            const bool isEnd = at + size == digits.size();
+            readParts(order.subspan(1), words.subspan(isEnd), isEnd ? 0 : at + size, next, all);
         }
     }
 
     const Mask& mask_;
-    const Letters& keys_;
-    std::vector<Reading>& all_;
+    const Letters& old_;
+    std::vector<Input> order_;   // of its date
 };
 
 }   // namespace
 
-std::vector<Reading> readingsOf(const Mask& mask, const Letters& keys) {
-    std::vector<Reading> all;
-    Reader(mask, keys, all);
-    const auto prefer = [&](auto isBetter) {
-        if (std::ranges::any_of(all, isBetter))
-            std::erase_if(all, [&](const Reading& each) { return !isBetter(each); });
+std::optional<Entry> readTime(const Mask& mask, const Letters& written, const Letters& old) {
+    const Letters empty = show(mask, nullptr).text;   // also when it is typed, or copied
+    const bool isNothing = isBlank(mask, written) && written.find('0') != written.npos;
+    if (isNothing && (mask.type() != mask_time || written == empty)) return Entry{.text = empty};
+    const auto isShown = [](const Place& place, char32_t letter) {
+        return place.input != Input::literal || place.literal == letter;
     };
-    prefer([](const Reading& each) { return !each.hasMore; });
-    prefer([](const Reading& each) { return each.isFull; });
-    prefer([&](const Reading& each) { return !isOfDate(mask, each.place); });   // 2026-12-03 in 261203
-    return all;
+    if (std::ranges::equal(mask.places(), written, isShown))
+        if (const std::optional<SH_TIME> value = timeOf(mask, written))
+            return Entry{show(mask, &*value).text, written.size(), true};
+    return Reader(mask, old).read(written);
 }
 
 }   // namespace masks

@@ -1,100 +1,84 @@
 #include "controls/masks/typing.h"
 
 #include <algorithm>
-#include <utility>
 
-#include "platform/text.h"
+#include "controls/masks/reading.h"
 
 namespace masks {
 
 namespace {
 
-Typed read(const Mask& mask, const Edited& from, const Letters& keys) {
-    return mask.isNumber() ? typeNumber(mask, from, keys)
-           : mask.isTime() ? typeTime(mask, from, keys)
-                           : typeText(mask, from, keys);
+bool isParted(const Letters& keys) {   // by a sign
+    const auto isPart = [](char32_t key) { return isDigit(key) || isLetter(key); };
+    const auto sign = std::find_if_not(std::ranges::find_if(keys, isPart), keys.end(), isPart);
+    return std::any_of(sign, keys.end(), isPart);
 }
 
-// The letters behind a number, where the mask has some, too. They needn't be typed, with a blank or without, but 3 kg isn't 3 g.
-struct Unit {
-    size_t place;
-    bool isOwn;
-};
-std::optional<Unit> unitIn(const Mask& mask, const Letters& keys) {
-    const auto lettersIn = [](Letters text) {
-        std::erase_if(text, [](char32_t each) { return !isLetter(each); });   // km/h, °C
-        std::ranges::transform(text, text.begin(), platform::upperCode);
-        return text;
-    };
-    const size_t place = keys.find_last_of(U"0123456789") + 1;
-    const Letters typed = lettersIn(keys.substr(place)), own = lettersIn(mask.literalsAfter());
-    if (!mask.isNumber() || !place || typed.empty() || own.empty()) return {};
-    return Unit{place, own.starts_with(typed)};
-}
-
-// As in 1oo.50 or l2.50: digits would have found places there. But not in 12.50EUR or 21h05.
-bool hasLettersForDigits(const Mask& mask, const Edited& from, const Letters& keys, const Typed& made) {
-    const auto isWordWithDigit = [&](size_t at) {
-        const size_t start = keys.rfind(' ', at) + 1, end = std::min(keys.find(' ', at), keys.size());
-        return std::any_of(keys.begin() + static_cast<ptrdiff_t>(start), keys.begin() + static_cast<ptrdiff_t>(end),
-                           isDigit);
-    };
-    for (size_t at = 0, end = 0; at < keys.size(); at = end + 1) {
-        end = at;
-        while (end < keys.size() && isLetter(keys[end])) ++end;
-        if (end == at || !isWordWithDigit(at)) continue;
-        // Or for the point, as in 1l5: a number has none of its own there.
-        if (mask.isNumber() && at && isDigit(keys[at - 1]) && end < keys.size() && isDigit(keys[end])) return true;
-        Letters meant = keys;
-        meant.replace(at, end - at, end - at, U'1');
-        const Typed other = read(mask, from, meant);
-        if (!other.isCut && other.leftOut + end - at <= made.leftOut) return true;
+std::optional<Entry> readTyped(const Mask& mask, Letters keys, const Letters& old) {
+    if (mask.isTime()) return readTime(mask, keys, old);
+    if (mask.isNumber()) {
+        // A minus behind the digits is beside the 0 on the keyboard. It counts when it is pasted, from a ledger.
+        const size_t end = keys.find_last_of(U"0123456789") + 1;
+        if (keys.find_first_of(U"+-\u2212", end) != keys.npos) return {};
+        // Who types all places of 000.00 means 123.45.
+        const size_t decimals = mask.decimalPlaces();
+        const auto digits = static_cast<size_t>(std::ranges::count_if(keys, isDigit));
+        const bool hasAll = decimals && hasEachPlace(mask) && digits == mask.integerRoom() + decimals;
+        if (hasAll && std::ranges::none_of(keys, isPoint)) keys.insert(end - decimals, 1, region().decimal);
+        return readNumber(mask, keys);
     }
-    return false;
-}
-
-// As if all had been selected. But of dates and times what isn't typed stays. What comes behind a whole one is too much.
-std::optional<Typed> typeWhole(const Mask& mask, const Edited& from, const Letters& keys) {
     const Shown empty = show(mask, nullptr);
-    if (mask.isNumber() && isPoint(keys[0])) return {};   // it leads to the decimals, or behind them nowhere
-    const Letters& old = mask.isTime() ? from.text : empty.text;
-    for (size_t count = std::min(keys.size(), 2 * mask.length()); count > 0; --count) {
-        Typed whole =
-            read(mask, {.text = old, .caret = empty.caret, .isReplaced = true}, Letters(keys.substr(0, count)));
-        // A part alone, such as 49 for the minutes, has no more keys than half of the mask, and 24.12 is more. And 21.5 are no cents.
-        const bool hasPoint =
-            mask.isNumber() && std::any_of(keys.begin(), keys.begin() + static_cast<ptrdiff_t>(count), isPoint);
-        const size_t first = std::min(keys.find_first_not_of(U"0123456789"), count);
-        const bool hasParts = first && first + 1 < count;
-        const bool isWhole = mask.isTime() ? (2 * count > mask.length() || hasParts) && timeOf(mask, whole.text)
-                                           : whole.outcome == Edited::filled || hasPoint;
-        if (!isWhole || whole.leftOut || whole.isCut) continue;
-        whole.isWhole = true;
-        if (count == keys.size()) return whole;
-        whole.outcome = Edited::refused;
-        whole.leftOut = keys.size() - count;
-        whole.isCut = std::any_of(keys.begin() + static_cast<ptrdiff_t>(count), keys.end(), [&](char32_t key) {
-            return isDigit(key) || (mask.isNumber() && isPlusOrMinus(key));
-        });
-        return whole;
-    }
-    return {};
+    const Typed made = typeText(mask, {.text = empty.text, .caret = empty.caret}, keys);
+    const bool isFull = made.outcome == Edited::filled && !made.leftOut && !made.isCut;
+    return isFull ? std::optional(Entry{made.text, made.caret, true}) : std::nullopt;
 }
 
 }   // namespace
 
+Letters asLeft(const Mask& mask, const Letters& text) {
+    if (mask.isNumber()) return withoutZerosLeft(mask, text);
+    const std::optional<SH_TIME> value = mask.isTime() ? timeOf(mask, text) : std::nullopt;
+    return value ? show(mask, &*value).text : text;
+}
+
 Typed type(const Mask& mask, const Edited& from, const Letters& keys) {
-    if (const std::optional<Unit> unit = unitIn(mask, keys)) {
-        Typed made = type(mask, from, keys.substr(0, unit->place));
-        made.outcome = Edited::done;
-        made.isCut |= !unit->isOwn;
+    Typed made = mask.isNumber() ? typeNumber(mask, from, keys)
+                 : mask.isTime() ? typeTime(mask, from, keys)
+                                 : typeText(mask, from, keys);
+    made.isWhole = beginsValue(mask, from);
+    if (made.isWhole ? mask.isText() : !made.leftOut) return made;
+
+    // Digits alone correct an old value place by place, unless they make a whole one. With signs between they are its parts.
+    const bool isNew = made.isWhole && from.text == show(mask, nullptr).text;
+    size_t count = keys.size();
+    std::optional<Entry> entry;
+    const auto read = [&] {
+        const Letters part = keys.substr(0, count);
+        entry = readTyped(mask, part, isNew ? Letters() : from.text);
+        return entry && (isNew || (!entry->hasMore && (entry->isFull || (mask.isTime() && isParted(part)))));
+    };
+    bool isRead = read();
+    while (!isRead && !isNew && made.leftOut && count > 1)
+        --count, isRead = read();   // what comes behind it is too much
+    if (!isRead) {
+        if (mask.isText()) return made;
+        made.isWhole |= isParted(keys);
+        // A letter alone is only heard. A sign alone lacks its digits, unless it stands before a 0.
+        const bool isSign = mask.isNumber() && !from.isEntered && std::ranges::any_of(keys, isPlusOrMinus);
+        const bool isMeant = made.isTaken || isSign || std::ranges::any_of(keys, isDigit);
+        made.isCut = (isNew || made.leftOut || isParted(keys)) && (isMeant || !made.isWhole);
         return made;
     }
-    Typed made = read(mask, from, keys);
-    made.isWhole = beginsValue(mask, from);
-    if (!made.leftOut) return made;
-    if (!made.isWhole) return typeWhole(mask, from, keys).value_or(made);
-    if (!made.isCut && !mask.isText()) made.isCut = hasLettersForDigits(mask, from, keys, made);
+    const bool isShown = count == keys.size() && asLeft(mask, made.text) == entry->text;
+    if (!isShown) made.caret = entry->caret;
+    if (!isShown || mask.isTime()) made.text = entry->text;   // 20:30 is 08:30 PM
+    made.leftOut = keys.size() - count;
+    made.isWhole = made.isTaken = true;
+    made.isCut = made.leftOut || entry->hasMore;
+    if (made.leftOut)
+        made.outcome = Edited::refused;
+    else if (made.outcome == Edited::refused)
+        made.outcome = Edited::done;
     return made;
 }
 
@@ -114,10 +98,6 @@ bool beginsValue(const Mask& mask, const Edited& from) {
 
 namespace {
 
-bool isGap(char32_t letter) {
-    return letter <= ' ' || std::u32string_view(U"\u00A0\u2009\u202F").find(letter) != Letters::npos;
-}
-
 // Copied from a field with this mask: parts that aren't full keep their places, as in  9:30 for ##:##. But a blank before letters belongs to
 // what stands around them.
 bool isAsShown(const Mask& mask, const Letters& text) {
@@ -126,22 +106,6 @@ bool isAsShown(const Mask& mask, const Letters& text) {
         if (mask.inputAt(place) != Input::literal && text[place] != ' ' && !accepted(mask, place, text[place]))
             return false;
     return true;
-}
-
-// As if the words that stand in the mask hadn't been written: 4.3.2026 um 9:30 Uhr. They have a blank's place.
-Letters withoutWordsOf(const Mask& mask, Letters text) {
-    const auto& places = mask.places();
-    Letters word;
-    for (size_t at = 0, from = 0; at <= places.size(); ++at) {
-        if (mask.inputAt(at) == Input::literal && at < places.size() && isLetter(places[at].literal)) {
-            word += places[at].literal;
-            continue;
-        }
-        const size_t found = word.empty() ? text.npos : text.find(word, from);
-        if (found != text.npos) text.replace(from = found, word.size(), 1, U' ');
-        word.clear();
-    }
-    return text;
 }
 
 }   // namespace
@@ -154,27 +118,18 @@ Letters withoutBlanks(Letters text) {
 
 std::optional<std::string> pasted(const Mask& mask, Letters text) {
     if (text.size() > most_keys) return {};
-    if (mask.isNumber()) {
-        const std::optional<std::string> number = numberIn(mask, withoutBlanks(text));
-        const std::optional<Unit> unit = unitIn(mask, text);
-        if (!number || (unit && !unit->isOwn)) return {};
-        const size_t first = number->starts_with('-');   // the sign needs no place, and neither does the 0 of .95
-        const bool isBelowOne =
-            (*number)[first] == '0' && static_cast<char32_t>((*number)[first + 1]) == region().decimal;
-        return number->size() - first - isBelowOne <= mask.length() ? number : std::nullopt;
+    if (!mask.isText()) {
+        text = withoutBlanks(text);
+        text.resize(std::min(text.find_first_of(U"\r\n"), text.size()));   // the first of several cells
+        const std::optional<Entry> entry = mask.isTime() ? readTime(mask, text) : readNumber(mask, text);
+        return entry ? std::optional(bytesOf(entry->text)) : std::nullopt;
     }
     while (!text.empty() && text.back() < ' ') text.pop_back();   // the end of a line or of a cell
     std::ranges::replace_if(text, isGap, U' ');
     if (isAsShown(mask, text)) return bytesOf(text);
-    if (mask.isTime()) text = withoutWordsOf(mask, std::move(text));
     const Shown empty = show(mask, nullptr);
     const Typed made = type(mask, {.text = empty.text, .caret = empty.caret, .isReplaced = true}, withoutBlanks(text));
-    const std::optional<SH_TIME> time = mask.isTime() ? timeOf(mask, made.text) : std::nullopt;
-    const bool isValue = !mask.isTime() || time || masks::isBlank(mask, text);
-    const bool lacksPart =
-        made.isCut && made.outcome != Edited::refused;   // as 5.4. does, and 05.04.2026 10:00 for a date alone doesn't
-    if (!made.isTaken || made.leftOut || lacksPart || !isValue) return {};
-    return bytesOf(time ? show(mask, &*time).text : made.text);   // 0:00 is 12:00 AM
+    return made.isTaken && !made.leftOut && !made.isCut ? std::optional(bytesOf(made.text)) : std::nullopt;
 }
 
 // ---- erasing --------------------------------------------------------------------------------------------------------

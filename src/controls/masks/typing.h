@@ -1,23 +1,19 @@
 // What the keys make of a masked text. Nothing here knows a window: places are characters.
 //
-// People type and paste what is printed on paper, as it stands there, without the signs between its parts or with others. Four rules make a
-// value of it:
+// People type and paste what is printed on paper, as it stands there, without the signs between its parts or with others. Two things work together:
 //
-// 1. All keys are read anew at each key, from the place on where the first one was pressed, or the next one that takes any. So what is pasted is
-//    read like what is typed, also between other keys, and Backspace takes back a key, whatever it had done.
-// 2. What is neither letter nor digit leads behind the next such sign of the mask, whichever that is. It does nothing where the caret has just
-//    passed one by itself. Typed first it leads behind its like, for people who only go there.
-// 3. When a letter or digit finds no place, the whole is read in other ways, such as 555-123-4567 without its signs for (###) ###-####, or
-//    (12.50) as a number below zero. The reading counts that leaves out the fewest. Typed in the middle of a value or behind it, a whole one
-//    takes its place.
-// 4. What is left out then is heard. A value that would lose something isn't taken, whether it is typed or pasted: when the person goes on, all
-//    keys stand there as a text, and none of their parts is another value. A digit too many in a part of a number leaves the rest as it is seen,
-//    but a sign is one of the whole number: a minus behind 1.50 makes the text 1.50- of it.
+// - The places of the mask show the keys while they are typed, one after the other, and correct an old value digit by digit. All keys are read anew
+//   at each key, from the place on where the first one was pressed. So what is pasted is read like what is typed, also between other keys, and
+//   Backspace takes back a key, whatever it had done.
+// - Of a number, a date or a time that is typed as a whole, reading.h tells the value, whatever the places have made of the keys. So it does where
+//   one of them has found no place in the middle of an old value, or behind it. A text has only its places, and is read in other ways when they
+//   leave something out, such as 555-123-4567 without its signs for (###) ###-####.
 //
-// Whatever the places make of the keys, a whole number, date or time is only taken as what people read in these: neither is 1000 100.0 %, nor 45 a
-// time, nor 1122026 one of two days. `numberIn` and time_reading.h tell what that is.
+// What is left out is heard. A value that would lose something isn't taken, whether it is typed or pasted: when the person goes on, all keys stand
+// there as a text, and none of their parts is another value. A digit too many in a part of a number leaves the rest as it is seen, but a sign is
+// one of the whole number: a minus behind 1.50 makes the text 1.50- of it.
 //
-// typing.cpp has what is pasted and erased; text_typing.cpp, time_typing.cpp and number_typing.cpp read the keys.
+// typing.cpp has what is pasted and erased; text_typing.cpp, time_typing.cpp and number_typing.cpp have the places.
 
 #pragma once
 
@@ -40,14 +36,15 @@ struct Typed : Edited {
     bool isTaken = false;   // a letter or a digit has found its place, or a sign has changed a number
     size_t leftOut = 0;     // others have found none
     bool isWhole = false;   // the keys alone make the value, and no part of one
-    // The value isn't the one that was meant: one of them was more than a slip, such as a letter in place of a digit, or a year lacks a digit.
-    bool isCut = false;
+    bool isCut = false;     // the value isn't the one that was meant, or is none
 };
 
 inline constexpr size_t most_keys = 255;   // more than any value has: what follows does nothing
 // What the keys make of it, from its caret on.
 Typed type(const Mask& mask, const Edited& from, const Letters& keys);
 bool beginsValue(const Mask& mask, const Edited& from);   // the keys make a whole one from there on, and no part
+
+Letters asLeft(const Mask& mask, const Letters& text);   // as it is shown when somebody has finished
 
 Letters withoutBlanks(Letters text);   // letters and web pages have them around a value
 // What is pasted, as its mask shows it. Nothing for what is no value, or would be another one.
@@ -69,8 +66,7 @@ Typed typeTime(const Mask& mask, const Edited& from, const Letters& keys);
 // ---- numbers (number_typing.cpp)
 bool isPlusOrMinus(char32_t typed);   // also the longer minus of a page
 Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys);
-// The one that stands in a text, as it is typed here: 12,5 in Germany for $ 12.50.
-std::optional<std::string> numberIn(const Mask& mask, Letters written);
+bool hasEachPlace(const Mask& mask);   // who types all of 000.00 means 123.45
 Edited eraseNumber(const Mask& mask, const Edited& now, size_t from, size_t to);
 Edited eraseNumberBefore(const Mask& mask, const Edited& now);
 Edited eraseNumberAfter(const Mask& mask, const Edited& now, bool goesOn);

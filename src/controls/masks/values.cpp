@@ -23,6 +23,29 @@ int32_t fullYear(const SH_TIME& date) {
     return date.year + 1900;
 }
 
+Letters fullYear(const Letters& twoDigits) {
+    return (numberIn(twoDigits) < turn_of_century ? U"20" : U"19") + twoDigits;
+}
+
+int32_t numberIn(std::u32string_view digits) {
+    int32_t number = 0;
+    for (const char32_t digit : digits) number = number * 10 + static_cast<int32_t>(digit - '0');
+    return number;
+}
+
+int32_t highestOf(Input part) {
+    switch (part) {
+    case Input::day: return 31;
+    case Input::month:
+    case Input::monthName: return 12;
+    case Input::dayOfYear: return 366;
+    case Input::hour: return 23;
+    case Input::minute:
+    case Input::second: return 59;
+    default: return 0;
+    }
+}
+
 int32_t daysInYear(int32_t year) {
     return 337 + dates::daysInMonth(year, 1);
 }
@@ -226,6 +249,10 @@ bool isPoint(char32_t letter) {
     return letter == region().decimal || letter == ',' || letter == '.';
 }
 
+bool isGap(char32_t letter) {
+    return letter <= ' ' || std::u32string_view(U"\u00A0\u2009\u202F").find(letter) != Letters::npos;
+}
+
 namespace {
 
 constexpr std::u32string_view all_digits = U"0123456789";
@@ -267,7 +294,8 @@ WrittenNumber writtenNumber(const Mask& mask, std::u32string_view text) {
     const std::u32string_view digits = digitsIn(text);
     if (digits.empty()) return {};
     const auto first = static_cast<size_t>(digits.data() - text.data());
-    return {digits, isBelowZero(text.substr(0, first), text.substr(first + digits.size())), isOneNumber(mask, digits)};
+    const std::u32string_view before = text.substr(0, first), after = text.substr(first + digits.size());
+    return {before, digits, after, isBelowZero(before, after), isOneNumber(mask, digits)};
 }
 
 std::string numberOf(const Mask& mask, std::u32string_view shown) {
@@ -379,9 +407,8 @@ std::optional<SH_TIME> partsOf(const Mask& mask, std::u32string_view shown) {
             value.month = static_cast<uint8_t>(month);
             continue;
         }
-        if (part.empty() || !std::ranges::all_of(part, isDigit)) return std::nullopt;
-        int32_t number = 0;
-        for (const char32_t digit : part) number = number * 10 + static_cast<int32_t>(digit - '0');
+        if (part.empty() || part.size() < place.runLength || !std::ranges::all_of(part, isDigit)) return std::nullopt;
+        int32_t number = numberIn(part);
         const auto byte = static_cast<uint8_t>(std::min(number, 99));
         switch (place.input) {
         case Input::day: value.day = byte; break;
@@ -436,7 +463,7 @@ std::optional<SH_TIME> timeOf(const Mask& mask, std::u32string_view shown) {
     return value;
 }
 
-SH_TIME parseTime(const Mask& mask, const std::string& text, dates::DateOrder order) {
+SH_TIME parseTime(const Mask& mask, const std::string& text) {
     const Letters letters = lettersOf(text);
     const auto asShown = [&]() -> std::optional<SH_TIME> {
         if (letters.size() != mask.length()) return {};
@@ -453,7 +480,7 @@ SH_TIME parseTime(const Mask& mask, const std::string& text, dates::DateOrder or
     // With other signs between its parts it is written as the country has it, such as 05.04.2026 under MM/DD/YYYY.
     constexpr int32_t kinds[] = {parse_date, parse_time, parse_date_time};
     SH_TIME value = no_value;
-    const int32_t fault = shdtParseInOrder(&value, text.c_str(), kinds[mask.type() - mask_date], order);
+    const int32_t fault = shdtParse(&value, text.c_str(), kinds[mask.type() - mask_date]);
     return fault == 0 ? value : asShown().value_or(no_value);
 }
 

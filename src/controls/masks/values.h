@@ -28,10 +28,11 @@ bool hasLiteralsOf(const Mask& mask, std::u32string_view text);    // as it is s
 // The same mask; none for a text of which it would lose a part, such as +41 44 042 06 18 under ### ### ## ##.
 Mask maskFor(const char* data, const Mask& asked);
 bool isPoint(char32_t letter);   // of any country
+bool isGap(char32_t letter);     // any blank, or the end of a line or of a cell
 struct WrittenNumber {
-    std::u32string_view digits;   // with what stands between them
-    bool isNegative = false;      // by any sign around them
-    bool isOne = false;           // and not several, or none
+    std::u32string_view before, digits, after;   // with what stands between them
+    bool isNegative = false;                     // by any sign around them
+    bool isOne = false;                          // and not several, or none
 };
 WrittenNumber writtenNumber(const Mask& mask, std::u32string_view text);
 // Digits, a minus, and the decimal point as the user writes it; empty for what is no number.
@@ -45,7 +46,7 @@ std::string withOwnPoint(std::string number);
 std::optional<SH_TIME> partsOf(const Mask& mask, std::u32string_view shown);
 std::optional<SH_TIME> timeOf(const Mask& mask, std::u32string_view shown);   // only one that exists
 // What a person or a program wrote, in the mask's form or in another usual one; `no_value` when it can't be understood.
-SH_TIME parseTime(const Mask& mask, const std::string& text, dates::DateOrder order = dates::DateOrder::of_settings);
+SH_TIME parseTime(const Mask& mask, const std::string& text);
 
 // A number as `numberOf` gives it.
 double doubleOf(const std::string& number);
@@ -57,6 +58,9 @@ inline constexpr int32_t turn_of_century = 50;   // years of two digits: from he
 int32_t monthNamed(std::u32string_view name);    // 0 to 11; -1: none
 Letters monthName(int32_t month);
 int32_t fullYear(const SH_TIME& date);
+Letters fullYear(const Letters& twoDigits);
+int32_t numberIn(std::u32string_view digits);
+int32_t highestOf(Input part);   // of a date or a time; 0: all digits
 int32_t dayOfYear(const SH_TIME& date);
 void setDayOfYear(SH_TIME& date, int32_t day);
 int32_t daysInYear(int32_t year);

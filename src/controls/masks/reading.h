@@ -1,0 +1,30 @@
+// What people read in an entry: the one judge of numbers, dates and times that are typed or pasted.
+//
+//     number   12.50   1,234.5   -12.50   (12.50)   Fr. 12.50   6.5 kg
+//     date     5.4.2026   5/4/26   05042026   5 April 2026   Mo. 5.4.2026   2026-04-05
+//     time     9:30   9.30   930   9h30   9 Uhr   9:30 pm
+//     both     a date, and perhaps a time behind it
+//
+// The parts of a date stand in the order of the mask; a month's name, and a year of four digits before the others, tell it themselves. Between
+// parts stands a sign, or none: then all have their zeros, unless there is only one way to read the digits without. So 1122026 is no date. Beside
+// the parts stand the words above, what the mask itself shows there, and nothing else: 8 or 9, 1½ and ca. 8 are no values.
+//
+// number_reading.cpp and time_reading.cpp each follow this from top to bottom.
+
+#pragma once
+
+#include "controls/masks/values.h"
+
+namespace masks {
+
+struct Entry {
+    Letters text;           // as the mask shows it
+    size_t caret = 0;       // behind what was written
+    bool isFull = false;    // with each part of the mask: nothing of an old value can stay
+    bool hasMore = false;   // than the mask shows, such as a time behind a date
+};
+std::optional<Entry> readNumber(const Mask& mask, const Letters& written);
+// Or a date, or both. Of an old value, as the mask shows it, the parts stay that aren't written.
+std::optional<Entry> readTime(const Mask& mask, const Letters& written, const Letters& old = {});
+
+}   // namespace masks
