@@ -303,7 +303,7 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"MM/DD/YYYY", mask_date, "3/202025", false},   // without the second sign
           {"HH:MM", mask_time, "21h05", false},
           {"HH:MM", mask_time, "1h30", false},   // not 13:00
-          {"HH:MM", mask_time, "7 p", true},    // not 07:00
+          {"HH:MM", mask_time, "7 p", true},     // not 07:00
           {"HH:MM", mask_time, "7:05 p", true},
           {"HH:MM", mask_time, "7 Uhr", false},
           {"HH:MM AM/PM", mask_time, "7 pmm", true},
@@ -332,6 +332,7 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"$#,##0.00", mask_decimal, "$5", false},
           {"#,##0.00", mask_decimal, "(5", true},
           {"#,##0.00", mask_decimal, "8826,500", true},
+          {"#,##0.00", mask_decimal, "9,7770", true},
           {"#,##0.00", mask_decimal, "1,234.500", false}}) {
         field(mask, type_);
         type(typed);
@@ -415,19 +416,18 @@ TEST_F(MaskedFields, ASignThatFindsNoPlaceIsSeenUntilItIsCorrected) {
 }
 
 TEST_F(MaskedFields, MonthsInAnotherLanguageAreNotTakenForOthers) {
-    for (const auto& [typed, expected] : {std::pair{"mai", "26 FE|B 2027"},
+    for (const auto& [typed, expected] : {std::pair{"mai", "26 FEB |2027"},
                                           {"mai 2028", "26 FEB 2028|"},
-                                          {"okt", "26 F|EB 2027"},
-                                          {"lutego", "26 F|EB 2027"},     // isn't October
+                                          {"okt", "26 FEB |2027"},
+                                          {"lutego", "26 FEB |2027"},     // isn't October
                                           {"sierpien", "26 FEB |2027"},   // and August isn't September
                                           {"gru 2028", "26 FEB 2028|"},
-                                          {"mazr", "26 MAR |2027"},
-                                          {"xmar", "26 MAR |2027"},
+                                          {"mazr", "26 FEB |2027"},
                                           {"ma", "26 MA|R 2027"}}) {
         field("DD MMM YYYY", mask_date, "26 FEB 2027");
         EXPECT_EQ(type(typed, 3), expected) << typed;
     }
-    EXPECT_EQ(type("mai", 3), "26 MA|R 2027");
+    EXPECT_EQ(type("mai", 3), "26 MAR |2027");
     EXPECT_EQ(key(VK_BACK), "26 MA|R 2027") << "without the i";
     field("DD MMM YYYY", mask_date, "26 FEB 2027");
     EXPECT_EQ(type("5 mai 2028", 0, 11), "05     2028|") << "has no month yet";
@@ -914,6 +914,7 @@ TEST_F(MaskedFields, DigitsAreCorrectedAcrossParts) {
           {"dd.mm.yyyy", mask_date, "2026-12-03", 1, "60", "06.02.2026"},
           {"hh:mm", mask_time, "07:15", 0, "8:4", "08:04"},
           {"dd.mm.yyyy", mask_date, "2026-12-25", 0, "3", "03.12.2026"},   // not the 30th
+          {"dd.mm.yy", mask_date, "2026-12-25", 6, "2027", "25.12.27"},
           {"hh:mm am/pm", mask_time, "07:30 PM", 0, "1", "01:30 PM"},
           {"#,##0.00", mask_decimal, "1234.5", 8, ".9", "1,234.50"}}) {
         field(mask, kind, old);

@@ -3,7 +3,7 @@
 #include <fstream>
 
 #include "../foundation/regional_settings.h"
-#include "controls/masks/values.h"
+#include "controls/masks/reading.h"
 #include "foundation/files/settings.h"
 #include "platform/text.h"
 
@@ -160,8 +160,8 @@ TEST_F(Masks, NumbersComeBack) {
     EXPECT_EQ(format("#,##0.00", 1234.5), "1.234,50");
     EXPECT_EQ(doubleOf(numberOf(Mask("#,##0.00", mask_number), U"1.234,50")), 1234.5);
     for (const auto& [written, own] : std::initializer_list<std::pair<const char*, const char*>>{
-             {"12.50", "12,50"}, {"-.5", "-,5"}, {"12,5", "12,5"}, {"1.250", "1.250"}, {"kr. 1250", "kr. 1250"}})
-        EXPECT_EQ(withOwnPoint(written), own);
+             {"12.50", "12,50"}, {"-.5", "-0,5"}, {"12,5", "12,5"}, {"1.250", "1250"}, {"kr. 1250", "1250"}})
+        EXPECT_EQ(numberIn(Mask("#,##0.00", mask_number), lettersOf(written)), own);
 }
 
 TEST_F(Masks, DatesAndTimesAreShown) {

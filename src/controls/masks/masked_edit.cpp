@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "controls/masks/handing_out.h"
+#include "controls/masks/reading.h"
 #include "foundation/formats/locale_settings.h"
 #include "platform/near.h"
 #include "platform/text.h"
@@ -289,11 +290,10 @@ void MaskedEdit::setText(const char* text, By by) {
         const bool isOther = read && mask_.has(Input::year) && read->year != value.year;   // 1931 for YY
         return isOther ? showUnread(text) : setData(&value, by);
     }
-    Letters written = lettersOf(text);
-    if (withoutZerosLeft(mask_, written) != written)
-        written = lettersOf(withOwnPoint(text));   // 0,005 under 0,000 is 5
-    const std::string number = valueOf(mask_, written);
-    if (number.empty() && std::ranges::any_of(written, isDigit)) return showUnread(text);
+    const Letters written = lettersOf(text);
+    const std::optional<std::string> read = numberIn(mask_, written);
+    if (!read && std::ranges::any_of(written, isDigit)) return showUnread(text);
+    const std::string number = mask_.isPercent() && read ? hundredthOf(*read) : read.value_or("");
     const double value = doubleOf(number);
     const SH_DEC exact = decimalOf(number);
     setData(mask_.type() == mask_decimal ? static_cast<const void*>(&exact) : &value, by);

@@ -55,39 +55,47 @@ bool areGrouped(std::u32string_view digits) {
 
 }   // namespace
 
-std::optional<Entry> readNumber(const Mask& mask, const Letters& written) {
+std::optional<std::string> numberIn(const Mask& mask, const Letters& written) {
+    if (withoutZerosLeft(mask, written) == written) return numberOf(mask, written);   // 0,005 under 0,000 is 5
     const WrittenNumber number = writtenNumber(mask, written);
-    if (!number.isOne || !isKnownAround(mask, number.before, number.after)) return {};
+    if (!number.isOne) return {};
     Letters whole(number.digits), part;
     std::erase_if(
         whole, [&](char32_t letter) { return !isDigit(letter) && !isPoint(letter) && mask.hasWithinDigits(letter); });
 
-    // The last sign is the point, of whichever country, unless it can stand between thousands here: 8826,500 is neither.
+    // The last sign is the point, of whichever country, unless it can stand between thousands here: 8826,500 is neither, and 9,7770
+    // needs a mask with four decimals.
     const size_t point = whole.find_last_of(Letters{'.', ',', region().decimal});
-    const bool mayBeBetween = point < whole.size() && whole[point] == region().thousands && whole.size() - point == 4;
-    const bool hasPoint = point < whole.size() && !(mayBeBetween && areGrouped(whole));
-    if (hasPoint) {
+    const bool mayBeBetween = point < whole.size() && whole[point] == region().thousands && whole.size() - point > 3;
+    if (point < whole.size() && !(mayBeBetween && areGrouped(whole))) {
         const char32_t sign = whole[point];
-        part = whole.substr(point + 1);
+        part = region().decimal + whole.substr(point + 1);
         whole.resize(point);
-        const bool isBelowOne = whole.find_first_not_of('0') == whole.npos;
-        if ((mayBeBetween && !isBelowOne) || whole.find(sign) != whole.npos) return {};
+        const bool isClear =
+            whole.find_first_not_of('0') == whole.npos || (part.size() > 4 && part.size() <= mask.decimalPlaces() + 1);
+        if ((mayBeBetween && !isClear) || whole.find(sign) != whole.npos) return {};
     }
     if (!areGrouped(whole)) return {};
     std::erase_if(whole, [](char32_t letter) { return !isDigit(letter); });
+    return bytesOf((number.isNegative ? U"-" : U"") + (whole.empty() ? U"0" : whole) + part);
+}
 
-    // It has room in the mask.
-    const size_t room = mask.integerRoom();
-    const bool isFull = hasPoint ? point > 0 : whole.size() == room && !mask.decimalPlaces();
-    if (!hasEachPlace(mask)) whole.erase(0, std::min(whole.find_first_not_of('0'), whole.size()));
-    if (whole.size() > room || part.find_first_not_of('0', mask.decimalPlaces()) != part.npos) return {};
-    part.resize(std::min(part.size(), mask.decimalPlaces()));
+std::optional<Entry> readNumber(const Mask& mask, const Letters& written) {
+    const WrittenNumber around = writtenNumber(mask, written);
+    const std::optional<std::string> number = numberIn(mask, written);
+    if (!number || !isKnownAround(mask, around.before, around.after)) return {};
+    const Letters digits = lettersOf(*number).substr(number->starts_with('-'));
+    const size_t point = std::min(digits.find(region().decimal), digits.size()), room = mask.integerRoom();
+    const size_t zeros = hasEachPlace(mask) ? 0 : std::min(digits.find_first_not_of('0'), point);
+    const size_t seen = point + 1 + mask.decimalPlaces();
+    if (point - zeros > room || digits.find_first_of(U"123456789", seen) != digits.npos) return {};
 
-    Entry entry{.text = withoutZerosLeft(mask, (number.isNegative ? U"-0" : U"0") + whole + region().decimal + part)};
+    Entry entry{.text = withoutZerosLeft(mask, lettersOf(*number))};
     entry.caret =
         std::min(entry.text.find(region().decimal, show(mask, nullptr).caret), entry.text.find_last_of(all_digits) + 1);
-    if (!part.empty()) entry.caret = std::min(entry.caret + 1 + part.size(), entry.text.size());
-    entry.isFull = isFull;
+    if (point + 1 < digits.size())
+        entry.caret = std::min(entry.caret + std::min(digits.size(), seen) - point, entry.text.size());
+    entry.isFull = point < digits.size() ? !isPoint(around.digits[0]) : point == room && !mask.decimalPlaces();
     return entry;
 }
 

@@ -198,11 +198,7 @@ Edited typeKey(const Mask& mask, const Edited& now, char32_t typed, bool& hasPoi
         return typed == region().thousands && losesDigits ? refuse(now) : typePoint(mask, now, parts);
     }
     if (typed == region().thousands) return now;   // it comes by itself
-    if (isPlusOrMinus(typed)) {
-        const bool isWithin = now.caret > parts.start + parts.isNegative;
-        const bool comesByItself = mask.hasWithinDigits(typed);   // as the hyphens of ###-##-####
-        return isWithin && comesByItself ? now : typeSign(now, parts, typed);
-    }
+    if (isPlusOrMinus(typed)) return typeSign(now, parts, typed);
     if (!isDigit(typed)) return refuse(now);
     if (now.caret > parts.end) return refuse(now);
     if (parts.hasPoint && now.caret > parts.point) return typeDecimal(mask, now, parts, typed);

@@ -24,6 +24,8 @@ struct Entry {
     bool hasMore = false;   // than the mask shows, such as a time behind a date
 };
 std::optional<Entry> readNumber(const Mask& mask, const Letters& written);
+// As the user writes it, with a minus and the decimal point, whatever stands around it and however large it is: a program's texts may have more.
+std::optional<std::string> numberIn(const Mask& mask, const Letters& written);
 // Or a date, or both. Of an old value, as the mask shows it, the parts stay that aren't written.
 std::optional<Entry> readTime(const Mask& mask, const Letters& written, const Letters& old = {});
 

@@ -6,6 +6,7 @@
 
 #include "controls/classes.h"
 #include "controls/masks/masked_edit.h"
+#include "controls/masks/reading.h"
 #include "foundation/process/attach.h"
 #include "foundation/text/storage_text.h"
 #include "platform/near.h"
@@ -45,8 +46,9 @@ uint32_t MaskedEdit::setSpin(int32_t increment, const char* range, const char* c
     range_ = range ? range : "";
     if (!mask_.isTime()) {
         const size_t middle = std::min(range_.find('~'), range_.size());
-        lowest_ = doubleOf(withOwnPoint(range_.substr(0, middle)));
-        highest_ = middle < range_.size() ? doubleOf(withOwnPoint(range_.substr(middle + 1))) : 0;
+        lowest_ = doubleOf(numberIn(mask_, lettersOf(range_.substr(0, middle))).value_or(""));
+        highest_ =
+            middle < range_.size() ? doubleOf(numberIn(mask_, lettersOf(range_.substr(middle + 1))).value_or("")) : 0;
     }
     codes_ = CodeTable(codes);
     hasCodes_ = codes != nullptr;

@@ -1,4 +1,7 @@
 // Texts as they are typed: each character goes over the one at its place, and what only stands there may be typed or not.
+//
+// They have no grammar as numbers and dates have: any letters may be a value. So the places themselves judge whether one is lost with what they
+// leave out, and each way to write a text stays here.
 
 #include <algorithm>
 

@@ -23,7 +23,7 @@ struct Word {
 };
 using Words = std::span<const Word>;
 
-struct Found {
+struct Found {   // one way to read it
     std::map<Input, Letters> parts = {};
     bool lacksZeros = false;
 };
@@ -66,18 +66,14 @@ private:
         std::vector<Word> words;
         Letters signs;
         for (size_t at = 0, end = 0; at < written.size(); at = end) {
-            const auto isOneWord = [&](auto isPart) {
-                for (end = at; end < written.size() && isPart(written[end]); ++end) {
-                }
-                return end > at;
-            };
-            const bool isWord = isOneWord(isDigit) || isOneWord(isLetter);
-            const Letters text = upper(written.substr(at, std::max(end, at + 1) - at));
-            if (!isWord) ++end;
-            if (isWord && own.find(U' ' + text + U' ') == own.npos)
+            const auto kindAt = [&](size_t place) { return isDigit(written[place]) ? 2 : isLetter(written[place]); };
+            const int32_t kind = kindAt(at);
+            for (end = at + 1; kind && end < written.size() && kindAt(end) == kind;) ++end;
+            const Letters text = upper(written.substr(at, end - at));
+            if (kind && own.find(U' ' + text + U' ') == own.npos)
                 words.push_back({std::exchange(signs, {}), text});
             else
-                signs += isWord || isGap(text[0]) ? ' ' : text[0];
+                signs += kind || isGap(text[0]) ? ' ' : text[0];
         }
         return hasOnly(signs, U" ") ? words : std::vector<Word>();
     }
@@ -119,15 +115,15 @@ private:
             const auto part = found.parts.find(places[at].input == Input::monthName ? Input::month : places[at].input);
             if (part == found.parts.end()) {
                 isFull = false;
-                missing += U".00";   // 7 pm has no minutes
+                missing += U"00.";   // 7 pm has no minutes
             } else {
-                keys += std::exchange(missing, {}) + U'.' + part->second;
+                keys += std::exchange(missing, {}) + part->second + U'.';
             }
         }
         const Shown empty = show(mask_, nullptr);
         const Typed made =
             typeTime(mask_, {.text = old_.empty() ? empty.text : old_, .caret = empty.caret, .isReplaced = true},
-                     keys.substr(1));
+                     keys.substr(0, keys.find_last_not_of('.') + 1));
         const std::optional<SH_TIME> value = timeOf(mask_, made.text);
         if (!value || made.leftOut) return {};
         const bool hasMore = std::ranges::any_of(found.parts, [&](const auto& part) {

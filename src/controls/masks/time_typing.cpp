@@ -14,14 +14,9 @@ namespace masks {
 namespace {
 
 struct Parts {
-    Letters part = {};            // what was typed of the part in which the caret stands, from its first place on
-    bool isWhole = false;         // the parts before it were typed too, or selected
-    bool isOver = false;          // an old value that isn't selected
-    bool hasSeparators = false;   // as in 1.6.26
-    // Letters of a month that have found no place. One is a slip when the others make a whole name, as in MAZR; else the old month stays: MAI
-    // isn't MAR, and SIERPIEN isn't SEP.
-    size_t misspelt = 0;
-    Letters old = {};   // the whole text, as it was before the first key
+    Letters part = {};     // what was typed of the part in which the caret stands, from its first place on
+    bool isOver = false;   // an old value that isn't selected
+    Letters old = {};      // the whole text, as it was before the first key
 };
 
 class TimeKey {
@@ -55,9 +50,7 @@ private:
     Edited refuse() const { return {now_.text, now_.caret, Edited::refused}; }
 
     Edited goOn(size_t place) {   // from the end of a part
-        keys_.isWhole = true;
         keys_.part.clear();
-        keys_.misspelt = 0;
         next_.caret = mask_.nextInput(place);
         if (next_.caret < mask_.places().size()) return next_;
         next_.caret = std::min(place, next_.text.size());
@@ -68,32 +61,26 @@ private:
     void put(const Place& part, Letters with) {
         with.resize(part.runLength, ' ');
         next_.text.replace(part.runStart, part.runLength, with);
-        if (part.input == Input::hour && mask_.hasHalfDay() && part.runStart < mask_.halfDayPlace())
-            putHalfOf(part.runStart, numberIn(with));
-    }
-
-    // Who types no half means one of 24 hours: 12:30 is half past noon, and 0:30 past midnight. But one that was entered stays where it can.
-    void putHalfOf(size_t hourPlace, int32_t hour) {
-        const Place& half = mask_.places()[mask_.halfDayPlace()];
-        const bool isEntered = keys_.old.substr(hourPlace) != show(mask_, nullptr).text.substr(hourPlace);
-        const Letters ofDay = hour < 12 ? region().morning : region().afternoon;
-        put(half, isEntered && hour > 0 && hour <= 12 ? keys_.old.substr(half.runStart, half.runLength) : ofDay);
+        if (part.input != Input::hour || !mask_.hasHalfDay()) return;
+        // Who types no half means one of 24 hours. But one that was entered stays where it can.
+        const int32_t hour = numberIn(with);
+        const bool staysInHalf = hour > 0 && hour <= 12 && keys_.old != show(mask_, nullptr).text;
+        if (!staysInHalf) put(mask_.places()[mask_.halfDayPlace()], hour < 12 ? region().morning : region().afternoon);
     }
 
     // ---- separators
 
     Edited endPart() {
         const size_t caret = now_.caret;
+        keys_.isOver = false;
         const auto isLiteral = [&](size_t place) { return mask_.inputAt(place) == Input::literal; };
-        if (keys_.part.empty() && !keys_.misspelt) {
+        if (keys_.part.empty()) {
             if (caret == 0 || (!isLiteral(caret - 1) && !isLiteral(caret))) return refuse();
-            keys_.hasSeparators = true;
             next_.caret = std::min(mask_.nextInput(caret), next_.text.size());
             return next_;   // it stands there, and the caret may have passed it by itself
         }
-        const Place& part = mask_.places()[caret - !keys_.part.empty()];
+        const Place& part = mask_.places()[caret - 1];
         if (isDigit(keys_.part[0])) put(part, whole(part));
-        keys_.hasSeparators = true;
         Edited next = goOn(part.runStart + part.runLength);
         next.outcome = Edited::done;
         return next;
@@ -111,24 +98,18 @@ private:
             return next_.caret == end ? goOn(end) : next_;
         }
         keys_.part += typed_;
-        const bool isShortYear = part.input == Input::year && part.runLength == 2;
-        if (isShortYear && keys_.part.size() > 2) return lengthenYear(part);
         const bool isName = part.input == Input::monthName;
         // Who types on over old digits without a sign between leaves those behind: 84 makes 08:45 of 07:15.
-        const bool standsAlone = keys_.isWhole && (!keys_.isOver || keys_.hasSeparators);
-        const Letters shown = standsAlone || isName ? whole(part) : withOld(part);
+        const bool standsAlone = !keys_.isOver || isName || keys_.part.size() > part.runLength;
+        const Letters shown = standsAlone ? whole(part) : withOld(part);
         put(part, shown);
         const int32_t highest = highestHere(part);
-        const bool isFull =
-            keys_.part.size() >= (isName ? 2 : part.runLength) || (highest && numberIn(keys_.part) * 10 > highest);
-        next_.caret = shown.starts_with(keys_.part) && !standsAlone ? part.runStart + keys_.part.size() : end;
-        if (!isFull) return next_;
-        const Parts keys = keys_;
-        const Edited next = goOn(end);
-        const bool isLast = next.outcome == Edited::filled;
-        if (!isShortYear || (keys.part != U"19" && keys.part != U"20") || !(keys.hasSeparators || isLast)) return next;
-        keys_ = keys;   // more may follow: 2026 is 26 under DD.MM.YY
-        return {next.text, end, keys.hasSeparators ? Edited::done : Edited::filled};
+        const bool isYear =
+            part.input == Input::year && (keys_.part.starts_with(U"19") || keys_.part.starts_with(U"20"));
+        const size_t most = isYear ? 4 : isName ? 2 : part.runLength;   // 2026 is 26 under DD.MM.YY
+        const bool isFull = keys_.part.size() >= most || (highest && numberIn(keys_.part) * 10 > highest);
+        next_.caret = shown.starts_with(keys_.part) && keys_.isOver ? part.runStart + keys_.part.size() : end;
+        return isFull ? goOn(end) : next_;
     }
 
     int32_t highestHere(const Place& part) const {   // 20 is 8 PM in a new value
@@ -143,6 +124,10 @@ private:
             return month >= 1 && month <= 12 ? monthName(month - 1) : Letters();
         }
         if (part.input == Input::fraction) return keys_.part + Letters(missing, '0');
+        if (part.input == Input::year && typed > part.runLength) {   // 1931 would be 2031
+            const Letters year = keys_.part.substr(2);
+            return fullYear(year) == keys_.part ? year : Letters();
+        }
         if (part.input == Input::year && typed % 2) return keys_.part;   // 2 and 226 are no years, but 2026 may follow
         if (part.input == Input::year && part.runLength == 4 && typed == 2) return fullYear(keys_.part);
         return Letters(missing, '0') + keys_.part;
@@ -163,18 +148,6 @@ private:
         return withOld(part);
     }
 
-    Edited lengthenYear(const Place& part) {
-        if (keys_.part.size() < 4) return next_;
-        const Letters year = keys_.part.substr(2);
-        if (fullYear(year) != keys_.part) {   // 1931 would be 2031: the old one stays
-            keys_.part = keys_.old.substr(part.runStart, part.runLength);
-            put(part, keys_.part);
-            return {next_.text, next_.caret, Edited::refused};
-        }
-        put(part, year);
-        return goOn(part.runStart + part.runLength);
-    }
-
     // ---- names
 
     // The letters so far choose the first name that begins with them.
@@ -187,15 +160,13 @@ private:
             return _strnicmp(bytesOf(name).c_str(), begin.c_str(), static_cast<uint32_t>(begin.size())) == 0;
         };
         const auto found = std::ranges::find_if(names, isMeant);
-        if (found == names.end()) {
-            if (part.input != Input::monthName) return refuse();
-            ++keys_.misspelt;
-            put(part, keys_.old.substr(part.runStart, part.runLength));
-            return {next_.text, next_.caret, Edited::refused};
-        }
-        if (!keys_.misspelt || (keys_.misspelt == 1 && typed.size() == part.runLength)) put(part, *found);
+        const bool isNone = found == names.end();
+        if (isNone && (part.input != Input::monthName || isDigit(typed_))) return refuse();
+        put(part, isNone ? keys_.old.substr(part.runStart, part.runLength) : *found);   // MAI isn't MAR
         keys_.part = typed;
-        return ++next_.caret < part.runStart + part.runLength ? next_ : goOn(next_.caret);
+        Edited next = ++next_.caret < part.runStart + part.runLength ? next_ : goOn(next_.caret);
+        if (isNone) next.outcome = Edited::refused;
+        return next;
     }
 
     std::vector<Letters> monthNames() const {   // first those that have the day which is shown
@@ -221,7 +192,7 @@ private:
 Typed typeTime(const Mask& mask, const Edited& from, const Letters& keys) {
     Typed now{from};
     const bool isOver = from.isEntered && !from.isReplaced;
-    Parts parts{.isWhole = !isOver, .isOver = isOver, .old = from.text};
+    Parts parts{.isOver = isOver, .old = from.text};
     for (const char32_t key : keys) {
         now.outcome = Edited::done;
         now.Edited::operator=(TimeKey(mask, now, key, parts).type());

@@ -41,6 +41,11 @@ Letters asLeft(const Mask& mask, const Letters& text) {
     return value ? show(mask, &*value).text : text;
 }
 
+// Who types            what counts
+// into an empty field  what is read in all keys; of a text, what its places make of them
+// over an old value    with signs between them the keys are its parts, which are read. Digits alone correct it place by place, unless they make a
+//                      whole one
+// in the middle of it  its places, until one of the keys finds none. Then the keys may be a whole value, or its parts, as if typed over it
 Typed type(const Mask& mask, const Edited& from, const Letters& keys) {
     Typed made = mask.isNumber() ? typeNumber(mask, from, keys)
                  : mask.isTime() ? typeTime(mask, from, keys)
@@ -48,24 +53,24 @@ Typed type(const Mask& mask, const Edited& from, const Letters& keys) {
     made.isWhole = beginsValue(mask, from);
     if (made.isWhole ? mask.isText() : !made.leftOut) return made;
 
-    // Digits alone correct an old value place by place, unless they make a whole one. With signs between they are its parts.
     const bool isNew = made.isWhole && from.text == show(mask, nullptr).text;
-    size_t count = keys.size();
-    std::optional<Entry> entry;
-    const auto read = [&] {
-        const Letters part = keys.substr(0, count);
-        entry = readTyped(mask, part, isNew ? Letters() : from.text);
-        return entry && (isNew || (!entry->hasMore && (entry->isFull || (mask.isTime() && isParted(part)))));
+    const auto read = [&](const Letters& part) {
+        std::optional<Entry> entry = readTyped(mask, part, isNew ? Letters() : from.text);
+        if (!entry || isNew) return entry;
+        const bool mayBePart = mask.isTime() && 2 * part.size() <= mask.length();   // 2231 isn't 2/2/31 then
+        const bool counts = (mask.isTime() && isParted(part)) || (entry->isFull && !mayBePart);
+        return counts && !entry->hasMore ? entry : std::nullopt;
     };
-    bool isRead = read();
-    while (!isRead && !isNew && made.leftOut && count > 1)
-        --count, isRead = read();   // what comes behind it is too much
-    if (!isRead) {
-        if (mask.isText()) return made;
-        made.isWhole |= isParted(keys);
+    size_t count = keys.size();
+    std::optional<Entry> entry = read(keys);
+    while (!entry && !isNew && made.leftOut && count > 1)
+        entry = read(keys.substr(0, --count));   // the rest is too much
+    if (!entry && mask.isText()) return made;
+    if (!entry) {
         // A letter alone is only heard. A sign alone lacks its digits, unless it stands before a 0.
         const bool isSign = mask.isNumber() && !from.isEntered && std::ranges::any_of(keys, isPlusOrMinus);
         const bool isMeant = made.isTaken || isSign || std::ranges::any_of(keys, isDigit);
+        made.isWhole |= isParted(keys);
         made.isCut = (isNew || made.leftOut || isParted(keys)) && (isMeant || !made.isWhole);
         return made;
     }
@@ -75,10 +80,7 @@ Typed type(const Mask& mask, const Edited& from, const Letters& keys) {
     made.leftOut = keys.size() - count;
     made.isWhole = made.isTaken = true;
     made.isCut = made.leftOut || entry->hasMore;
-    if (made.leftOut)
-        made.outcome = Edited::refused;
-    else if (made.outcome == Edited::refused)
-        made.outcome = Edited::done;
+    if (made.leftOut || made.outcome == Edited::refused) made.outcome = made.leftOut ? Edited::refused : Edited::done;
     return made;
 }
 

@@ -309,20 +309,6 @@ std::string numberOf(const Mask& mask, std::u32string_view shown) {
     return number;
 }
 
-std::string withOwnPoint(std::string text) {
-    const Letters letters = lettersOf(text);
-    const std::string number = bytesOf(digitsIn(letters));
-    constexpr char others[] = "0123456789 ";
-    const size_t sign = number.find_first_not_of(others);
-    if (sign == number.npos || (number[sign] != '.' && number[sign] != ',')) return text;
-    if (number.find_first_not_of(others, sign + 1) != number.npos) return text;
-    std::string plain = number;
-    const bool standsBetweenThousands =
-        region().thousands == static_cast<char32_t>(number[sign]) && shNormalizeTypedReal(plain.data(), number.c_str());
-    if (!standsBetweenThousands) text[text.find(number) + sign] = static_cast<char>(region().decimal);
-    return text;
-}
-
 std::string valueOf(const Mask& mask, std::u32string_view shown) {
     const std::string number = numberOf(mask, shown);
     return mask.isPercent() && !number.empty() ? hundredthOf(number) : number;

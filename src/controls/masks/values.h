@@ -39,8 +39,6 @@ WrittenNumber writtenNumber(const Mask& mask, std::u32string_view text);
 std::string numberOf(const Mask& mask, std::u32string_view shown);
 std::string hundredthOf(const std::string& number);                 // of a percentage
 std::string valueOf(const Mask& mask, std::u32string_view shown);   // the same, but 0.25 for 25%
-// Sources and databases write 12.5 in each country, which isn't 125: a sign that can't stand between thousands is a point.
-std::string withOwnPoint(std::string number);
 
 // The parts as they stand there, also 02/31; nothing when one of them is no number or name.
 std::optional<SH_TIME> partsOf(const Mask& mask, std::u32string_view shown);
