@@ -35,7 +35,7 @@ KZ_API void rtdb_end_reading(obThis* session, std::chrono::steady_clock::time_po
 void rtdb_end_forgotten(obThis* session);
 KZ_API void rtdb_close_all_transactions(obThis* session);   // at the end of a run
 void rtdb_rollback_all(obThis* session);                    // what was begun and won't go on
-void rtdb_interrupt_all(obThis* session);                   // what was begun is half done
+void rtdb_interrupt_all(obThis* session);                   // before an interruption: notes where nothing is half done
 // When an error leaves a routine, its variables go, and with them connections that nobody else has. The first function notes which connections
 // scripts have, the second one rolls back what was begun on those that no script has any more.
 void rtdb_note_held(obThis* session);

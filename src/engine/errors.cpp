@@ -277,10 +277,10 @@ bool isToldAgain(obThis* session) {
 
 int32_t runSystemError(obThis* session) {
     Interruption& interruption = partOf<Interruption>(session);
-    interruption.begin(session);
+    const uint32_t around = interruption.begin(session);
     const int32_t status = rtRoutineExec(session, session->appl_class, session->appl_instance, class_of_instance, 0,
                                          nullptr, 0, system_error_event, 1, 0);
-    interruption.end(session);
+    interruption.end(session, around);
     return status;
 }
 

@@ -18,10 +18,9 @@ struct RTDB_TRANS_ENTRY {
     DBI_TRANS_BLOCK* block;
     SH_LIST* cursors;   // `RTDB_CURSOR`, also executed procedures; null for none
     bool autoCommit;
-    bool isHosts;   // the block came from a host, which also disconnects it
-    // An error has broken off what was begun. Commits and rollbacks begin anew; only `commit` commits it while the session is interrupted.
-    bool isHalfDone;
-    bool wasHeld;   // by more than its connection, when the last error left its first routine
+    bool isHosts;          // the block came from a host, which also disconnects it
+    uint32_t begunAfter;   // so many interruptions of the session: those that come later break off its work
+    bool wasHeld;          // by more than its connection, when the last error left its first routine
     // The first one since a pipeline or a presentation has begun to write: what became of its rows.
     TransactionEnd end;
     bool isBusy;   // a pipeline or a presentation works with it: it can't be disconnected
