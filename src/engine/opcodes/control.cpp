@@ -101,7 +101,6 @@ HANDLER(returnFromFinally) {
     int32_t result = 1;
     if (record && caller) {
         programCounter(session) = caller->returnOffset;
-        record->state = finally_done;
     } else {
         result = rt_error(session, error_finally_return);
     }
