@@ -382,7 +382,7 @@ end function
     const ob_class_entry* child = childIn(delivered.session());
     ob_vtable_row* rows = child->functionTable;
     rows[child->definition->rowCount - 2] = rows[child->definition->rowCount - 1];   // Measured in place of Taken
-    child->runtimeClass->group->forgets(classes::learned_sound);
+    child->runtimeClass->group->forgets(learned_sound);
     ++codeGeneration;
     EXPECT_EQ(delivered.call("n_test", "Test"), "11");
 }

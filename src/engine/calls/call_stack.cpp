@@ -8,6 +8,7 @@
 #include "foundation/process/trace.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/members.h"
+#include "objmgr/classes/strict_classes.h"
 #include "objmgr/classes/work_text.h"
 #include "objmgr/errors.h"
 #include "objmgr/upper_layers.h"
@@ -60,7 +61,7 @@ int32_t ob_open_routine_inst(obThis* session, OB_GROUP* group, ob_class_entry* e
     if (!code) {
         const OB_MEMBER* changed = nullptr;
         if (!opcode::bindMembers(session, *group, *routine, &changed) ||
-            !opcode::isSound(session, *group, *entry, *routine, opcode::rulesFor(session)))
+            !opcode::isSound(session, *group, *entry, *routine, opcode::Rules{isStrict(session)}))
             raiseOutOfDate(session, *group, changed);
         return 0;
     }

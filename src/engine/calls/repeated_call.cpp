@@ -7,11 +7,11 @@
 #include "engine/calls/routine_execution.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/interpreter.h"
-#include "engine/opcodes/verifier.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/code_generation.h"
+#include "objmgr/classes/strict_classes.h"
 #include "objmgr/errors.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/instances.h"
@@ -53,7 +53,7 @@ bool RepeatedCall::isKnown(obThis* session, ob_obinst* instance, const char* nam
                            int32_t count) {
     const OB_RUNTIME_CLASS* type = instance ? ob_get_obinst_runtime_class(instance) : nullptr;
     if (!type || isTraceHeard() || session->tracing) return false;
-    const bool isSecured = opcode::rulesFor(session) == opcode::strict;   // the host may have changed that
+    const bool isSecured = isStrict(session);   // the host may have changed that
     if (generation_ == codeGeneration && isTheSame(type, arguments, count) && code_->isSecured == isSecured)
         return true;
     if (std::exchange(generation_, codeGeneration) != codeGeneration) searches_ = 0;

@@ -9,6 +9,7 @@
 #include "engine/opcodes/member_binding.h"
 #include "engine/opcodes/verifier.h"
 #include "foundation/memory/skzheap.h"
+#include "objmgr/classes/strict_classes.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/values/moments.h"
 
@@ -238,5 +239,5 @@ RoutineCode* securedCodeOf(obThis* session, const ob_class_entry& entry, Routine
 RoutineCode* frames::codeOf(obThis* session, OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row,
                             ob_routine* routine) {
     RoutineCode* usual = usualCodeOf(session, group, entry, row, routine);
-    return usual && opcode::rulesFor(session) == opcode::strict ? securedCodeOf(session, *entry, *usual) : usual;
+    return usual && isStrict(session) ? securedCodeOf(session, *entry, *usual) : usual;
 }

@@ -94,7 +94,7 @@ bool KnownValues::mayFree(const Entry& entry) {
     return entry.isValue() && (entry.hasNoData() || !entry.isBorrowed);
 }
 
-bool KnownValues::isInDetail(const Entry& entry, char letter, bool isFreed) {
+bool KnownValues::is(const Entry& entry, char letter, bool isFreed) {
     switch (letter) {
     case '?': return true;
     case 'r': return entry.form == Form::packet && !entry.isBorrowed;

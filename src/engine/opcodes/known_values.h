@@ -34,7 +34,7 @@ enum Kind : char {
     moment = 'z',
     object = 'o',
     statement = 's',   // of embedded SQL: a cursor or a procedure
-    any = 'x',
+    any = 'y',
 };
 enum class Form : uint8_t {
     value,
@@ -90,10 +90,7 @@ public:
     enum Classes : bool { looked_at_later, compared };
     bool fits(const Entry& value, const Entry& wanted, Classes classes = compared);
     // Whether an entry is what a letter of opcodes.def says.
-    bool is(const Entry& entry, char letter, bool isFreed = false) {
-        const bool isPlain = entry.kind == letter && entry.form == Form::value && !entry.isArray && !isFreed;
-        return (isPlain && letter != any && letter != statement) || isInDetail(entry, letter, isFreed);
-    }
+    bool is(const Entry& entry, char letter, bool isFreed = false);
     bool mayFree(const Entry& entry);
 
     // What is known of an object's class, without loading anything for the usual rules.
@@ -105,8 +102,6 @@ public:
     void note(const Entry& entry, char kind, uint16_t group = no_group, ob_class_hndl type = no_class);
 
 private:
-    bool isInDetail(const Entry& entry, char letter, bool isFreed);
-
     obThis* session_;
     OB_GROUP& group_;
     const bool isStrict_;

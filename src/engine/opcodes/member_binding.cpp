@@ -18,8 +18,6 @@ using namespace classes;
 
 namespace {
 
-constexpr uint32_t learned_members = 16;   // of `OB_GROUP::learned`: they are settled
-
 class Binding {
 public:
     Binding(obThis* session, OB_GROUP& group, const ob_routine& routine)

@@ -368,7 +368,7 @@ private:
             values_.note(entry, form);
             require(entry.kind == unknown || (entry.kind == Kind{form} && !entry.isArray));
             return push({.kind = Kind{form}});
-        case 'x': return push({.kind = any});
+        case 'y': return push({.kind = any});
         case 'p': entry.form = Form::place; break;
         case 'r': entry.form = Form::packet; break;
         default:
@@ -473,7 +473,7 @@ private:
     void change(char letter) {
         const Entry place = popPlace();
         forget(place.local);
-        if (letter != 'x') values_.note(place, letter);
+        if (letter != any) values_.note(place, letter);
         require(!place.isArray && (place.kind == letter || values_.isNotKnown(place)));
     }
 
@@ -843,10 +843,6 @@ private:
 };
 
 }   // namespace
-
-Rules opcode::rulesFor(const obThis* session) {
-    return session->secured && !session->design_time ? strict : usual;
-}
 
 bool opcode::isSound(obThis* session, OB_GROUP& group, const ob_class_entry& entry, const ob_routine& routine,
                      Rules rules, std::vector<FieldUse>* uses) {

@@ -31,9 +31,8 @@ struct FieldUse {
     uint16_t group = no_group;       // in which that type is valid
 };
 
-// Scripts of strangers are checked strictly: what isn't known is refused, and classes are loaded to know them.
+// The strict ones are for sessions that run scripts of strangers (`isStrict`): what isn't known is refused, and classes are loaded to know them.
 enum Rules : bool { usual, strict };
-Rules rulesFor(const obThis* session);
 
 // False for a routine that must not run. Adds to the uses of fields, when they are wanted, in the order of the code.
 bool isSound(obThis* session, OB_GROUP& group, const ob_class_entry& entry, const ob_routine& routine, Rules rules,

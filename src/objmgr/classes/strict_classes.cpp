@@ -146,7 +146,7 @@ static bool mayBeOwn(obThis* session, ob_group_class_id type) {
     return std::ranges::find(own, ancestor) != std::end(own);
 }
 
-// Beside its direct ancestors' groups.
+// Whether all that the group declares is sound, beside the groups of its classes' ancestors.
 static bool isGroupSound(obThis* session, OB_GROUP* group) {
     const uint32_t known = __atomic_load_n(&group->learned, __ATOMIC_ACQUIRE);
     if (known & (learned_sound | learned_unsound)) return known & learned_sound;

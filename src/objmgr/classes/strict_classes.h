@@ -7,15 +7,17 @@
 
 #pragma once
 
-#include <cstdint>
+#include "objmgr/session/session.h"
 
 struct OB_CONPOOL;
-struct OB_DATA_NODE;
-struct OB_GROUP;
 struct OB_LOOKSYM;
 struct OB_LOOKUP_ENTRY;
 struct OB_RUNTIME_CLASS;
-struct obThis;
+
+// Whether a session runs scripts of strangers, and checks them strictly.
+inline bool isStrict(const obThis* session) {
+    return session->secured && !session->design_time;
+}
 
 namespace classes {
 
@@ -28,7 +30,5 @@ bool isKindSound(obThis* session, uint16_t groupId, const OB_DATA_NODE& cell);
 // The same of a variable that a group declares, and of what its array begins with.
 bool isVariableSound(obThis* session, const OB_GROUP& group, const OB_LOOKSYM& table, const OB_LOOKUP_ENTRY& variable,
                      const OB_CONPOOL* ownConstants = nullptr);
-
-inline constexpr uint32_t learned_sound = 4, learned_unsound = 8;   // of `OB_GROUP::learned`; sessions share it
 
 }   // namespace classes

@@ -229,7 +229,7 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obin
     else if (session->objects.lockedMenusRefused && type->has(class_is_menu) && session->groups[group->id].isLocked())
         return E_FAIL;
 
-    if (session->secured && !session->design_time && !classes::isSoundForStrangers(session, type)) {
+    if (isStrict(session) && !classes::isSoundForStrangers(session, type)) {
         _rt_formatted_error(session, error_out_of_date, type->name ? type->name : "");
         return E_FAIL;
     }

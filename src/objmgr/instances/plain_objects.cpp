@@ -110,7 +110,7 @@ void OB_OBJECT_LOCAL::copyPattern(const FieldPattern& pattern) {
     const bool isUsual = pattern && (!pattern->madeCount || type->has(class_is_data)) && type->has(class_is_known) &&
                          !type->has(class_is_nested | class_is_menu) && group->compiled >= type->imageTime &&
                          group->id < session->group_count && session->groups[group->id].reference &&
-                         (!session->secured || classes::isSoundForStrangers(session, type));
+                         (!isStrict(session) || classes::isSoundForStrangers(session, type));
     OB_OBJECT_LOCAL* object = isUsual ? allocate(session, type, pattern) : nullptr;
     if (!object) return nullptr;
     if (!pattern->madeCount) {
