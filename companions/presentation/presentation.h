@@ -54,8 +54,8 @@ struct Presentation : std::enable_shared_from_this<Presentation> {
 
     obThis* session = nullptr;   // whose scripts hear of events; null for those of the pipeline
     ob_obinst* instance =
-        nullptr;   // the Rowscape or DataStore. It ends its presentation before it goes; null from then on
-    HWND window = 0;
+        nullptr;           // the Rowscape or DataStore. It ends its presentation before it goes; null from then on
+    HWND window = 0;       // also of a DataStore, which nobody sees: it has no `View::window`
     uint32_t object = 0;   // its number in the table of handles
     EventsWanted wanted;
     NotifyFunction* notifyFunction = nullptr;   // of a DataStore without a window

@@ -20,9 +20,11 @@ Compiled::Sources longList() {
         "event list.DoubleClicked ()\n main.Tag += \"double \" + String(GetItemNumber(row, 1)) + \";\"\nend event\n"
         "public function string Read ()\n DataStore other\n blob rows\n other = create DataStore\n"
         " list.GetFullState(rows)\n other.SetFullState(rows)\n other.InsertRow(1)\n other.SetItem(1, 1, 100)\n"
-        " other.GetFullState(rows)\n list.SetFullState(rows)\n return \"\"\nend function\n"
+        " other.GetFullState(rows)\n if Tag = \"empty\" then list.RowsDiscard(1, list.RowCount(), BufferMain)\n"
+        " list.SetFullState(rows)\n return \"\"\nend function\n"
         "public function string Search ()\n list.SetFilter(\"Mod(id, 10) = 0\")\n list.Filter()\n return \"\"\n"
         "end function\n"
+        "public function string Empty ()\n Tag = \"empty\"\n return \"\"\nend function\n"
         "public function string Go ()\n list.SetRow(31)\n return \"\"\nend function\n"
         "public function string Here ()\n return String(list.GetItemNumber(list.GetRow(), 1))\nend function\n"
         "public function string Selected ()\n string all\n long row = list.GetSelectedRow(0)\n while row > 0\n"
@@ -69,6 +71,19 @@ TEST(MovingRows, StayBelowThePointer) {
         releaseButton(pointAt(75));
         serveMessages();
         EXPECT_EQ(application.call("main", "Selected"), "3;");
+        close(application);
+    }});
+}
+
+// The script takes all out before it reads them again, and a new one is the first.
+TEST(MovingRows, ComeBackToAnEmptiedList) {
+    Application application(longList());
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        application.call("main", "Go");
+        application.call("main", "Empty");
+        byTimer(application, "Read");
+        EXPECT_EQ(application.call("main", "Here"), "31");
         close(application);
     }});
 }

@@ -75,17 +75,16 @@ void Documents::followRows(const RowsChange& change) {
     const std::vector<HeldDocument> before = all;
     for (const HeldDocument& document : before) {
         const bool isEdited = document->isUsed && (isOpen(*document) || platform::isUnprompted());
-        if (change.kind == RowsChange::resetting && isEdited && document->place != no_place)
-            document->row = keepRow(presentation_, document->place, platform::isUnprompted());
-        if (change.kind == RowsChange::reset) document->place = no_place;
-        if (change.kind != RowsChange::retrieved || !document->row) continue;
-        document->place = findAgain(presentation_, *document->row);
-        document->row.reset();
+        if (change.kind == RowsChange::resetting && !isEdited) continue;
+        document->follow(presentation_, change);
+        if (change.kind == RowsChange::resetting && document->kept) document->kept->isHeld = platform::isUnprompted();
+        if (change.kind != RowsChange::retrieved || !document->kept) continue;
+        document->kept.reset();
         if (document->place != no_place)
             document->content = hashOf(document->rows->item(document->place, document->column));
     }
     const bool isAnew = change.kind == RowsChange::reset || change.kind == RowsChange::retrieved;
-    const auto hasGone = [](const HeldDocument& each) { return each->place == no_place && !each->row; };
+    const auto hasGone = [](const HeldDocument& each) { return each->place == no_place && !each->kept; };
     if (isAnew && std::ranges::any_of(all, hasGone)) postNews();
 }
 
@@ -202,7 +201,7 @@ void Documents::takeAll(bool isAsked) {
                                 (document->hasEnded || document->wasInPlace);
             return isLeft || document->place == no_place;
         };
-        if (document->row) continue;                                    // it may come again
+        if (document->kept) continue;                                   // it may come again
         if (!isAsked && !document->wasSaved && !isOver()) continue;     // somebody works in it
         if (!take(document) && document->place != no_place) continue;   // it is tried again
         if (!isOver()) continue;

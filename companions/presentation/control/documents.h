@@ -20,8 +20,8 @@
 
 namespace presentation {
 
-// One that is shown or worked with. It goes with its last holder.
-struct Document {
+// One that is shown or worked with, in a row that is followed only while somebody works. It goes with its last holder.
+struct Document : FollowedRow {
     Document() = default;
     ~Document();
     Document& operator=(Document&&) = delete;
@@ -29,8 +29,6 @@ struct Document {
     KZROICONTROL* control = nullptr;
     platform::Counted<DocumentSite> site;
     std::shared_ptr<Rows> rows;   // whose item it is
-    Place place = no_place;       // none when the row has gone
-    std::optional<KeptRow> row;   // while the list is read anew
     uint32_t column = 0;
     size_t content = 0;     // a hash of the item that it shows
     uint64_t version = 0;   // of the rows, when that was compared last

@@ -163,7 +163,7 @@ const Part* Field::partToEdit() const {
 void Field::follow() {
     if (isEnding_) return;
     const View& view = presentation_.view;
-    if (view.kept) {   // a timer's script is at work, and may bring the row again
+    if (view.kept) {   // a script is at work, and may bring the row again
         ShowWindow(window_, SW_HIDE);
         return;
     }

@@ -218,15 +218,14 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
 
 }   // namespace
 
-KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld, bool areReset) {
+KeptRow keepRow(const Presentation& presentation, Place place) {
     const Rows& rows = *presentation.rows;
     const auto was = std::make_shared<Rows>(rows.columns());
     was->adopt(rows, place, Buffer::main);
-    return {was,    areReset ? no_place : place,   areReset ? 0 : rows.nextPlace(), rows.rowOf(place),
-            isHeld, otherKeys(presentation, place)};
+    return {was, place, rows.nextPlace(), rows.rowOf(place), otherKeys(presentation, place)};
 }
 
-Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved) {
+static Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved) {
     Place place = find(presentation, kept, his);
     if (!kept.isHeld) return place;
     if (place == no_place && wereRetrieved) place = bringBack(kept, *presentation.rows);
@@ -234,21 +233,26 @@ Place findAgain(const Presentation& presentation, const KeptRow& kept, bool were
     return place;
 }
 
-AskedRow::AskedRow(const Presentation& presentation, Place& place)
-    : presentation_(presentation), rows_(presentation.rows), place_(place) {
-    rows_->watch(this);
+Place findAgain(const Presentation& presentation, const KeptRow& kept) {
+    return findAgain(presentation, kept, true);
 }
 
-void AskedRow::rowsChanged(const RowsChange& change) {
+// When all are read once more, the row is still the one that somebody saw first.
+void FollowedRow::follow(const Presentation& presentation, const RowsChange& change) {
     withinMemory(false, [&] {
-        if (change.kind == RowsChange::resetting && !wereReset && place_ != no_place)
-            kept = keepRow(presentation_, place_, false);
-        if (change.kind == RowsChange::retrieved && kept) place_ = findAgain(presentation_, *kept);
+        if (change.kind == RowsChange::resetting && !kept && place != no_place)
+            kept = std::make_shared<KeptRow>(keepRow(presentation, place));
+        if (change.kind == RowsChange::retrieved && kept) place = findAgain(presentation, *kept);
         return true;
     });
     if (change.kind != RowsChange::reset) return;
-    wereReset = true;
-    place_ = no_place;
+    place = no_place;
+    if (kept) kept->idsBeginAnew();
+}
+
+AskedRow::AskedRow(const Presentation& presentation, Place at)
+    : FollowedRow{at}, presentation_(presentation), rows_(presentation.rows) {
+    rows_->watch(this);
 }
 
 void standOver(Presentation& presentation, const KeptRow& kept, Place place, uint32_t column,
@@ -282,38 +286,38 @@ Held listOfScript(Presentation& presentation) {
     return {};
 }
 
-void keepPlace(Presentation& presentation, Place place, bool areReset) {
+void keepPlace(Presentation& presentation, Place place) {
     View& view = presentation.view;
+    if (view.kept) return;
     const Rows& rows = *presentation.rows;
-    if (!view.kept) {
-        const bool isByPerson = !platform::isUnprompted(), isNewRow = isNew(rows.stateOf(place));
-        // A script that waits may have asked about the first row, to which nobody has gone.
-        const bool isHis = isIn(presentation) || (presentation.session && markWithinScript(presentation.session)),
-                   isChosen = isByPerson || (view.choice == View::Choice::open && isHis);
-        const uint32_t row = view.rowInPlace();
-        const Place neighbour = rows.placeOf(row > 1 ? row - 1 : row + 1), other = besideOf(presentation, row);
-        const std::vector<std::string> key = keyOf(presentation, rows, place);
-        KeptRow kept = keepRow(presentation, place, isHeld(presentation, place), false);
-        kept.row = row;
-        kept.order = rows.list(Buffer::main);
-        // Lines that wait to be filled are alike: his isn't among the next ones.
-        if (isByPerson && isNewRow && neighbour != no_place && key == keyOf(presentation, rows, neighbour))
-            kept.others.insert(key);
-        if (other != no_place) kept.was->adopt(rows, other, Buffer::main);
-        for (uint32_t below = row + 1; other != no_place && below <= row + most_below; ++below)
-            if (const Place each = rows.placeOf(below); each != no_place) kept.was->adopt(rows, each, Buffer::main);
-        view.kept = std::make_shared<KeptPlace>(KeptPlace{std::move(kept), view.column, view.top, waitsOf(presentation),
-                                                          isChosen ? View::Choice::chosen : view.choice, isByPerson,
-                                                          view.clickedRow == row, view.typed});
-    }
-    if (!areReset) return;
-    KeptPlace& kept = *view.kept;
-    if (view.selectedCount() && (!kept.isByPerson || view.isOnlySelected(place)))
-        for (const Place each : rows.list(Buffer::main))
-            if (view.isSelected(each)) kept.selected.insert(keyOf(presentation, rows, each));
-    kept.place = no_place;
-    kept.next = 0;
-    kept.order.clear();
+    const bool isByPerson = !platform::isUnprompted(), isNewRow = isNew(rows.stateOf(place));
+    // A script that waits may have asked about the first row, to which nobody has gone.
+    const bool isHis = isIn(presentation) || (presentation.session && markWithinScript(presentation.session)),
+               isChosen = isByPerson || (view.choice == View::Choice::open && isHis);
+    const uint32_t row = view.rowInPlace();
+    const Place neighbour = rows.placeOf(row > 1 ? row - 1 : row + 1), other = besideOf(presentation, row);
+    const std::vector<std::string> key = keyOf(presentation, rows, place);
+    KeptRow kept = keepRow(presentation, place);
+    kept.isHeld = isHeld(presentation, place);
+    kept.row = row;
+    kept.order = rows.list(Buffer::main);
+    // Lines that wait to be filled are alike: his isn't among the next ones.
+    if (isByPerson && isNewRow && neighbour != no_place && key == keyOf(presentation, rows, neighbour))
+        kept.others.insert(key);
+    if (other != no_place) kept.was->adopt(rows, other, Buffer::main);
+    for (uint32_t below = row + 1; other != no_place && below <= row + most_below; ++below)
+        if (const Place each = rows.placeOf(below); each != no_place) kept.was->adopt(rows, each, Buffer::main);
+    view.kept = std::make_shared<KeptPlace>(KeptPlace{std::move(kept), view.column, view.top, waitsOf(presentation),
+                                                      isChosen ? View::Choice::chosen : view.choice, isByPerson,
+                                                      view.clickedRow == row, view.typed});
+}
+
+void keepSelected(Presentation& presentation, Place place) {
+    const View& view = presentation.view;
+    if (!view.selectedCount() || (view.kept->isByPerson && !view.isOnlySelected(place))) return;
+    const Rows& rows = *presentation.rows;
+    for (const Place each : rows.list(Buffer::main))
+        if (view.isSelected(each)) view.kept->selected.insert(keyOf(presentation, rows, each));
 }
 
 namespace {
@@ -364,16 +368,13 @@ uint32_t findSeen(const Presentation& presentation, size_t& which) {
 
 }   // namespace
 
-void keepSeen(Presentation& presentation, bool areReset) {
+void keepSeen(Presentation& presentation) {
     View& view = presentation.view;
     const bool isKnown = view.rowHeight && (view.ends.empty() || view.ends.size() == presentation.rows->count());
-    if (view.seen.empty() && view.window && isKnown && platform::isUnprompted()) {
-        const bool isLaidOut = std::exchange(view.isLaidOut, true);   // as he sees it: no function is called now
-        view.seen = rowsSeen(presentation);
-        view.isLaidOut = isLaidOut;
-    }
-    if (!areReset) return;
-    for (View::Seen& each : view.seen) each.place = no_place;
+    if (!view.seen.empty() || !view.window || !isKnown || !platform::isUnprompted()) return;
+    const bool isLaidOut = std::exchange(view.isLaidOut, true);   // as he sees it: no function is called now
+    view.seen = rowsSeen(presentation);
+    view.isLaidOut = isLaidOut;
 }
 
 bool bringSeen(Presentation& presentation) {
@@ -386,7 +387,7 @@ bool bringSeen(Presentation& presentation) {
     return found;
 }
 
-void goBack(Presentation& presentation, bool wereRetrieved) {
+static void goBack(Presentation& presentation, bool wereRetrieved) {
     if (!presentation.view.kept) return;
     std::vector<Held> all = allWithRowsOf(presentation);
     std::erase_if(all, [](const Held& each) { return !each->view.kept; });
@@ -398,6 +399,10 @@ void goBack(Presentation& presentation, bool wereRetrieved) {
         // The script may show a box or yield before it brings the rows again.
         if (goTo(*each, *kept, place) || wereRetrieved || waitsOf(*each) <= kept->waits) each->view.kept.reset();
     }
+}
+
+void goBack(Presentation& presentation) {
+    goBack(presentation, false);
 }
 
 void rowsHaveCome(Presentation& presentation) {
@@ -418,7 +423,7 @@ bool isTypedOn(const Presentation& presentation) {
 
 bool leaveField(Presentation& presentation) {
     if (!isTypedOn(presentation)) return acceptText(presentation) > 0;
-    keepPlace(presentation, presentation.rows->placeOf(presentation.view.row()), false);
+    keepPlace(presentation, presentation.rows->placeOf(presentation.view.row()));
     presentation.view.typed.reset();
     return true;
 }

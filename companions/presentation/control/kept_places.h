@@ -1,21 +1,28 @@
-// Somebody stays in his row, which is the one with the same key, whatever scripts do to the rows of the list, and so does what he is typing there or
-// ItemChanged asks about. The view notes where he was before the row goes, and he is there again when the list follows its rows; after Retrieve and
-// SetFullState at once. No filter takes the row in which he types. Scripts hear of the same row once for each thing that he does, and not after those
-// of a timer or a server: they would read once more what stands beside the list, where he may be typing, too, or this list for ever.
+// Where somebody is when scripts change the rows of the list in which he works.
 //
-// Who has called the script counts where the row isn't there any more. One of a timer or a server comes while he types, looks at the row, or
-// answers a question about it. So the row in which he works comes back when the database doesn't have it, because it is new or a colleague has
-// deleted it: Update tells of that. When another one has gone none is current until he or a script goes to one, so that neither letters nor buttons
-// concern another one. Where such a script goes to a row or a field while he types, it is there until it ends; what it takes over of what is half
-// typed stays his, and what is no value yet is no mistake.
+// He stays in the row with the same key. The view notes his place before that row goes (`keepPlace`), and leads him back when the list follows its
+// rows; after Retrieve and SetFullState at once (`goBack`):
 //
-// When a script that he has called himself takes his row out, he goes on with the next one. When it fills the list anew without his row, that begins
-// at its first one, and he is in no field there, unless these are other rows, such as the next order's: then the row beside his isn't there either.
+//     whose script         what has become of his row               where he is then
+//     anybody's            it is there again                        in it, with what he was typing
+//     his own              it has gone from among the others        in the next row
+//                          all were read anew, without it           at the first row, in no field
+//                          and the one beside it has gone, too      in the first row: these are others, such as the next order's
+//     a timer's            it has gone while he worked in it        in it: it is brought back when all were read anew
+//     or a server's        it has gone while he looked at it        in none, until he or a script goes to one
 //
-// The rows that he sees stay where they are on the screen, whatever such a script does to those above them: he may be just about to click on one.
+// He works in a row when he types there, or is in a new one. The database may not have that, or a colleague has deleted it: Update tells of it. No
+// filter takes it away. And where none is current, neither letters nor buttons concern another row than he believes.
 //
 // A new row gets its key from the database. So it is the one with the same other values that wasn't there before. When there is none, or they can't
 // be told apart, no row is current, also after his own script: a button that saves first would work with another one.
+//
+// Where a timer's script goes to a row or a field while he types, it is there until it ends. What it takes over of what is half typed stays his, and
+// what is no value yet is no mistake. The rows that he sees stay where they are on the screen, whatever it does to those above them: he may be just
+// about to click on one.
+//
+// Scripts hear of the same row once for each thing that he does, and not after those of a timer or a server: they would read once more what stands
+// beside the list, where he may be typing, too, or this list for ever.
 
 #pragma once
 
@@ -27,31 +34,34 @@
 
 namespace presentation {
 
-struct KeptRow {
-    std::shared_ptr<Rows> was;   // the row as it was, and the one beside it
-    Place place, next;           // of the row, and of those that have come since; `no_place` and 0 when ids began anew
+struct KeptRow {                 // leads to a row that has gone, if it is there again
+    std::shared_ptr<Rows> was;   // the row as it was, and in a `KeptPlace` also the one beside it and some below
+    Place place, next;           // of the row, and of those that have come since
     uint32_t row;
-    bool isHeld = false;                              // somebody works in it
-    std::set<std::vector<std::string>> others = {};   // keys that were there when it had none
-    std::vector<Place> order = {};                    // of all rows then; none when ids began anew
-};
-KeptRow keepRow(const Presentation& presentation, Place place, bool isHeld, bool areReset = true);   // before it goes
-Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved = true);   // where it is now
+    std::set<std::vector<std::string>> others;   // keys that were there when it had none
+    bool isHeld = false;                         // somebody works in it
+    std::vector<Place> order = {};               // of all rows then, while places are the same
 
-// That somebody has pressed, or a script is asked about, while scripts may read all rows again: `place` follows it, and is `no_place` when it has gone.
-class AskedRow final : public Watcher {
+    void idsBeginAnew() {   // all rows have gone
+        place = no_place, next = 0;
+        order.clear();
+    }
+};
+KeptRow keepRow(const Presentation& presentation, Place place);           // before it goes
+Place findAgain(const Presentation& presentation, const KeptRow& kept);   // where it is now
+
+// Follows its row by itself, as long as it lives.
+class AskedRow final : public FollowedRow, Watcher {
 public:
-    AskedRow(const Presentation& presentation, Place& place);
+    AskedRow(const Presentation& presentation, Place at);
     ~AskedRow() { rows_->forget(this); }
     AskedRow& operator=(AskedRow&&) = delete;
-    void rowsChanged(const RowsChange& change) override;
-    bool wereReset = false;
-    std::optional<KeptRow> kept;   // since then
 
 private:
+    void rowsChanged(const RowsChange& change) override { follow(presentation_, change); }
+
     const Presentation& presentation_;
     const std::shared_ptr<Rows> rows_;
-    Place& place_;
 };
 
 // What is typed there stands over the item that was seen: Update is to notice that somebody else has changed it. But a script that is asked
@@ -68,12 +78,13 @@ struct KeptPlace : KeptRow {
     std::optional<View::Typed> typed = {};
     std::set<std::vector<std::string>> selected = {};   // keys
 };
-void keepPlace(Presentation& presentation, Place place, bool areReset);   // of the current row, before it goes
-void goBack(Presentation& presentation, bool wereRetrieved = false);      // also in others that share the rows
-void rowsHaveCome(Presentation& presentation);                            // the rows that were read, in their order
-std::vector<Place> heldRows(Presentation& presentation);    // which stay in the list, whatever it is filtered by
-void keepSeen(Presentation& presentation, bool areReset);   // `View::seen`, before the rows change
-bool bringSeen(Presentation& presentation);                 // false when none of them is there, or nothing was kept
+void keepPlace(Presentation& presentation, Place place);      // of the current row, before it goes
+void keepSelected(Presentation& presentation, Place place);   // and then which ones are selected, before all go
+void goBack(Presentation& presentation);                      // also in others that share the rows
+void rowsHaveCome(Presentation& presentation);                // the rows that were read, in their order
+std::vector<Place> heldRows(Presentation& presentation);      // which stay in the list, whatever it is filtered by
+void keepSeen(Presentation& presentation);                    // `View::seen`, before the rows change
+bool bringSeen(Presentation& presentation);                   // false when none of them is there, or nothing was kept
 void goOn(Presentation& presentation);              // somebody goes to a row or a field: nothing leads him back then
 bool isTypedOn(const Presentation& presentation);   // the script that runs has interrupted somebody who types there
 bool leaveField(Presentation& presentation);   // what is typed is taken over, or typed on when the script has ended

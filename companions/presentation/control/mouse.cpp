@@ -38,15 +38,6 @@ struct LeftControl {
     uint32_t caret = 0;
 };
 
-// It stays the same one while the button is down, and for a second press, whatever scripts do to the rows.
-struct PressedRow {
-    PressedRow(const Presentation& presentation, Place at) : place(at), followed_(presentation, place) {}
-    Place place;
-
-private:
-    const AskedRow followed_;
-};
-
 // What was under the pointer when the button went down. Scripts that hear of the press, and the field that scrolls into sight by it, may
 // bring something else there: the press is still for this, or for nothing.
 struct Target {
@@ -60,8 +51,8 @@ struct Target {
     int32_t time = 0;
     uint32_t message = 0;
     uintptr_t keys = 0;
-    Hit hit = {};   // good until a script runs; `findAgain` renews it
-    std::shared_ptr<const PressedRow> row = {};
+    Hit hit = {};                               // good until a script runs; `findAgain` renews it
+    std::shared_ptr<const AskedRow> row = {};   // the same one while the button is down, and for a second press
     Named part = {}, edge = {};
     POINT inField = {}, onScreen = {};   // the first from the corner of the field
     std::string text = {};               // that was seen in it
@@ -167,7 +158,7 @@ void selectByPress(Presentation& presentation, Target target) {
     const bool isAlone = !(target.keys & (MK_CONTROL | MK_SHIFT));
     const uint32_t row = isAlone ? view.row() : presentation.rows->rowOf(target.row->place);
     if (!row) return;
-    target.row = std::make_shared<PressedRow>(presentation, presentation.rows->placeOf(row));
+    target.row = std::make_shared<AskedRow>(presentation, presentation.rows->placeOf(row));
     if (isAlone && GetCapture() == presentation.window && view.selectedCount() > 1 &&
         view.isSelected(target.row->place))
         drag = {.kind = Drag::selected, .target = target};
@@ -217,7 +208,7 @@ Target targetAt(Presentation& presentation, POINT point) {
     const auto named = [&](const Part* part) {
         return part ? Target::Named{static_cast<size_t>(part - parts.data()), part->name} : Target::Named{};
     };
-    target.row = std::make_shared<PressedRow>(presentation, presentation.rows->placeOf(hit.row));
+    target.row = std::make_shared<AskedRow>(presentation, presentation.rows->placeOf(hit.row));
     target.part = named(hit.part);
     target.edge = named(hit.edgeOf);
     if (hit.row && hit.part && hit.part->column) {
@@ -526,9 +517,10 @@ void sortBy(Presentation& presentation, const Part& part) {
 bool press(Presentation& presentation, const Part& button, uint32_t row) {
     const Held held = presentation.shared_from_this();
     const std::string name = button.name, action = button.action;
-    Place place = presentation.rows->placeOf(row);
-    const AskedRow asked(presentation, place);
-    const auto isGone = [&] { return row && !(row = presentation.rows->rowOf(place)); };   // else it may have moved
+    const AskedRow asked(presentation, presentation.rows->placeOf(row));
+    const auto isGone = [&] {
+        return row && !(row = presentation.rows->rowOf(asked.place));
+    };   // else it may have moved
     if (!finishText(presentation) || isGone()) return false;
     if (notify(presentation, Event::button_clicking, {row, EventArgument::ofPart(name)}) != go_on || isGone())
         return false;

@@ -207,11 +207,10 @@ static void tellField(Presentation& presentation) {
 static bool tellRow(Presentation& presentation) {
     View& view = presentation.view;
     const Place place = presentation.rows->placeOf(view.row());
-    if (place == view.toldRow || (place == no_place && view.kept)) return false;   // or the row may come again
-    view.toldRow = place;
+    if (place == view.told.place || (place == no_place && view.kept)) return false;   // or the row may come again
     view.toldAfter = platform::lastInput();
-    const std::shared_ptr<KeptRow> told = std::exchange(view.told, nullptr);
-    if (told && place != no_place && findAgain(presentation, *told) == place) return false;
+    const FollowedRow told = std::exchange(view.told, {place});
+    if (told.kept && place != no_place && findAgain(presentation, *told.kept) == place) return false;
     if (place != no_place) notify(presentation, Event::row_changed, {view.row()});
     return true;
 }
@@ -242,15 +241,15 @@ int32_t changeRow(Presentation& presentation, uint32_t row, bool isByMouse, uint
         if (view.window && IsWindowVisible(view.window)) tellNewRow(presentation);
         return 1;
     }
-    Place place = presentation.rows->placeOf(row);
-    const AskedRow asked(presentation, place);
+    const AskedRow asked(presentation, presentation.rows->placeOf(row));
     if (!leaveField(presentation)) return -1;
     if (notify(presentation, Event::row_changing, {view.row(), row}) == stop) return -1;
-    row = presentation.rows->rowOf(place);   // it may have moved, or gone
+    row = presentation.rows->rowOf(asked.place);   // it may have moved, or gone
     if (!row) return -1;
     // What the mouse has selected goes with the keys.
     const Place before = presentation.rows->placeOf(view.row());
-    if (!isByMouse && presentation.description.selected_mouse && view.isOnlySelected(before)) view.selectOnly(place);
+    if (!isByMouse && presentation.description.selected_mouse && view.isOnlySelected(before))
+        view.selectOnly(asked.place);
     const bool isLeftOut = platform::isUnprompted() && view.choice != View::Choice::open;   // of the fields
     view.choose(row);
     if (isBeside) view.column = 0;

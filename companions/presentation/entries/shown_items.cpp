@@ -15,13 +15,13 @@ using namespace presentation;
 
 namespace {
 
-View::Letter& letterIn(Presentation& presentation, HWND window) {
+FollowedRow& rowInLetter(Presentation& presentation, HWND window) {
     std::vector<View::Letter>& letters = presentation.view.letters;
     std::erase_if(letters, [](const View::Letter& each) { return each.window && !IsWindow(each.window); });
     const auto known = std::ranges::find(letters, window, &View::Letter::window);
-    View::Letter& letter = known == letters.end() ? letters.emplace_back(View::Letter{window}) : *known;
-    if (letter.place == no_place && letter.kept) letter.place = findAgain(presentation, *letter.kept);
-    return letter;
+    FollowedRow& row = (known == letters.end() ? letters.emplace_back(View::Letter{window}) : *known).row;
+    if (row.place == no_place && row.kept) row.place = findAgain(presentation, *row.kept);
+    return row;
 }
 
 }   // namespace
@@ -46,7 +46,7 @@ KZ_API int32_t rsRowInLetter(uint32_t handle, HWND window) {
     return withinMemory(0, [&] {
         const Held found = handles::find(handle);
         if (!found) return 0;
-        const uint32_t row = found->rows->rowOf(letterIn(*found, window).place);
+        const uint32_t row = found->rows->rowOf(rowInLetter(*found, window).place);
         return row ? static_cast<int32_t>(row) : found->view.wasUnprompted ? -1 : 0;
     });
 }
@@ -57,9 +57,9 @@ KZ_API int32_t rsShowInLetter(uint32_t handle, HWND window, int32_t row) {
         const Held found = handles::find(handle);
         if (!found) return 0;
         const Place place = found->rows->placeOf(static_cast<uint32_t>(row));
-        View::Letter& letter = letterIn(*found, window);
-        if (place != no_place) letter.kept.reset();   // else it may come again
-        return static_cast<int32_t>(std::exchange(letter.place, place) == place);
+        FollowedRow& shown = rowInLetter(*found, window);
+        if (place != no_place) shown.kept.reset();   // else it may come again
+        return static_cast<int32_t>(std::exchange(shown.place, place) == place);
     });
 }
 

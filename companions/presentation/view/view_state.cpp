@@ -70,7 +70,7 @@ void View::rowsChanged(const RowsChange& change) {
     const uint32_t before = row_;
     const bool wasSeen = change.kind != RowsChange::item && isRowSeen();
     if (change.kind == RowsChange::changing || change.kind == RowsChange::resetting)
-        withinMemory(false, [&] { return keepSeen(presentation_, change.kind == RowsChange::resetting), true; });
+        withinMemory(false, [&] { return keepSeen(presentation_), true; });
     else
         changed();
     followRow(change);
@@ -81,30 +81,24 @@ void View::reopen() {
     if (choice != Choice::gone || !platform::isUnprompted()) choice = Choice::open;
 }
 
-void View::loseRow(Place place, bool areReset) {   // where it was, and can still be read
+void View::loseRow(const RowsChange& change) {   // while it can still be read
+    const Place place = rows_->placeOf(row_);
+    const bool areReset = change.kind == RowsChange::resetting;
     const bool isKept = platform::isUnprompted() || (areReset && (choice != Choice::open || hasKeys(presentation_)));
     if (window && place != no_place)
         withinMemory(false, [&] {
-            if (place == toldRow) {
+            if (place == told.place) {
                 const bool isEnough = platform::isUnprompted() || toldAfter == platform::lastInput();
-                told = isEnough ? std::make_shared<KeptRow>(keepRow(presentation_, place, false, false)) : nullptr;
+                told.kept = isEnough ? std::make_shared<KeptRow>(keepRow(presentation_, place)) : nullptr;
             }
-            if (isKept) keepPlace(presentation_, place, areReset);
+            if (isKept) keepPlace(presentation_, place);
+            if (isKept && areReset) keepSelected(presentation_, place);
             return true;
         });
     typed.reset();
     if (!isSelected(selectedFrom)) return;
     const int32_t waits = waitsOf(presentation_);
     selectedGoneWithin = std::min(selectedGoneWithin.value_or(waits), waits);
-}
-
-void View::keepLetters() {
-    withinMemory(false, [&] {
-        for (Letter& letter : letters)
-            if (letter.place != no_place)
-                letter.kept = std::make_shared<KeptRow>(keepRow(presentation_, letter.place, false));
-        return true;
-    });
 }
 
 bool View::stays(const RowsChange& change, uint32_t row) const {
@@ -125,17 +119,15 @@ uint32_t View::numberAfter(const RowsChange& change, uint32_t row) const {
 }
 
 void View::followRow(const RowsChange& change) {
+    for (Letter& letter : letters) letter.row.follow(presentation_, change);
     switch (change.kind) {
     case RowsChange::item:
     case RowsChange::inserted:
     case RowsChange::removed:
     case RowsChange::reordered: return;
-    case RowsChange::resetting:
-        loseRow(rows_->placeOf(row_), true);
-        keepLetters();
-        return;
+    case RowsChange::resetting: return loseRow(change);
     case RowsChange::changing:
-        if (!stays(change, row_)) loseRow(rows_->placeOf(row_));
+        if (!stays(change, row_)) loseRow(change);
         clickedRow = stays(change, clickedRow) ? numberAfter(change, clickedRow) : 0;   // a menu works with it
         if (!row_ && change.added) reopen();
         // There has to be a current one.
@@ -145,14 +137,14 @@ void View::followRow(const RowsChange& change) {
         if (!row_ || choice == Choice::open) row_ = std::min(1u, rows_->count());
         return;
     case RowsChange::reset:
-        for (Letter& letter : letters) letter.place = no_place;
         row_ = 0;
         reopen();
         top = 0;
         rowHeight = 0;
         ends.clear();
-        toldRow = no_place;
-        if (told) told->place = no_place, told->next = 0;
+        told.follow(presentation_, change);
+        if (kept) kept->idsBeginAnew();
+        for (Seen& each : seen) each.place = no_place;
         selectNone();
         selectedFrom = no_place;
         selectedGoneWithin.reset();
