@@ -10,7 +10,6 @@
 #include "sessions/runtime_data.h"
 #include "toolkit/controls.h"
 #include "toolkit/dialog.h"
-#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/menu.h"
 #include "toolkit/sheets.h"

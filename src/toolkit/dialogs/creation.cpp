@@ -21,9 +21,11 @@
 #include "toolkit/input.h"
 #include "toolkit/message.h"
 #include "toolkit/screen.h"
+#include "toolkit/typed_text.h"
 #include "toolkit/user.h"
 #include "toolkit/windows/activation.h"
 #include "toolkit/windows/placing.h"
+#include "toolkit/windows/thread_state.h"
 #include "toolkit/windows/window_record.h"
 
 using namespace platform;
@@ -238,7 +240,7 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
     start(dialog, value);
     if (isOpen(dialog)) {
         setWord(dialog, noticed_word, GetTickCount() + time_to_notice);
-        expectLostText(0);
+        windows::thread_state.typed.end();
         opensUnasked(dialog);
         ShowWindow(dialog, SW_SHOW);
     }
@@ -253,8 +255,7 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
 
 void platform::handOver(MSG& message) {
     const HWND dialog = WaitingWindows::dialogAround(message.window);
-    if (belongsToLostText(message)) {
-        if (message.message == WM_KEYDOWN) returnKey(message.window);
+    if (loseText(message)) {
         if (isKeyHeld()) return;
         if (dialog) setWord(dialog, letter_word, 0);   // it was no answer
         return MessageBeep(0);

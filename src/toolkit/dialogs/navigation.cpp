@@ -13,6 +13,7 @@
 #include "toolkit/dialogs/dialog_window.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"
+#include "toolkit/typed_text.h"
 #include "toolkit/user.h"
 #include "toolkit/windows/window_record.h"
 
@@ -135,7 +136,7 @@ void answerByLetter(HWND dialog, uint32_t = 0, uint32_t = 0, uint32_t = 0) {
 }
 
 // Somebody types without looking, and a message comes. A single letter may be the answer of somebody who knows what comes, and is one if nothing
-// follows; else it belongs to a text (held_keys.h). So does what no button has: 12 with Enter is no OK. Enter alone is an answer at once, and a
+// follows; else it belongs to a text (typed_text.h). So does what no button has: 12 with Enter is no OK. Enter alone is an answer at once, and a
 // blank only behind Tab.
 bool mayBeginText(HWND dialog, const MSG& message) {
     const auto noticed = static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word));
@@ -145,7 +146,7 @@ bool mayBeginText(HWND dialog, const MSG& message) {
     if (!noticed) return false;
     if (!isUnread && (!letter || nextWithLetter(dialog, message.window, letter))) return false;
     if (!letter) {
-        returnKey(dialog, true);
+        returnUnlessAnswer(dialog);
         if (message.word == VK_SPACE) return !chosenFrom;
         // He goes down row after row, and one of them has asked.
         if (message.word != VK_RETURN && !chosenFrom && isKeyAgain()) {
@@ -159,7 +160,7 @@ bool mayBeginText(HWND dialog, const MSG& message) {
     if (chosenFrom) moveFocus(dialog, chosenFrom);   // it was the Tab before a word
     setWord(dialog, chosen_word, 0);
     setWord(dialog, letter_word, letter);
-    returnKey(dialog, true);
+    returnUnlessAnswer(dialog);
     SetTimer(dialog, answer_timer, time_between_letters, answerByLetter);
     expectLostText(message.time);
     return true;
@@ -248,9 +249,7 @@ bool platform::dialogs::serveKey(HWND dialog, const MSG& message) {
 
 void platform::dialogs::settleAnswer(HWND dialog, const MSG& next) {
     const bool isKey = next.message == WM_KEYDOWN || next.message == WM_SYSKEYDOWN;
-    const bool isCommand =
-        next.word == VK_CONTROL || next.word == VK_MENU || (next.word >= VK_F1 && next.word <= VK_F24);
-    if (isKey && (isCommand || !isTyping(next.time))) answerByLetter(dialog);
+    if (isKey && (next.word == VK_CONTROL || isCommand(next) || !isTyping(next.time))) answerByLetter(dialog);
 }
 
 int32_t IsDialogMessageA(HWND dialog, MSG* message) {

@@ -84,7 +84,7 @@ void changeFocus(HWND window) {
 
 // The next window to work with when this one goes: the one from which a timer has led here, its owner, else the frontmost one. Owned windows lie
 // in front of their owner wherever the person works, so among them it is the one where he was last. When all are disabled, the owner waits for the
-// keyboard until it works again, or the frontmost one without an owner.
+// keyboard until it works again; if this window has none, the frontmost one does.
 HWND nextToActivate(HWND window) {
     Locked guard(tables_lock);
     const Window* gone = find(window);

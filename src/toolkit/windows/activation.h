@@ -46,9 +46,9 @@ void activateDialogOf(HWND window);             // in its place
 void explainVainPress(HWND window);             // also brings back a dialog that was minimised with its owner
 bool keepsKeys(HWND window);                    // until a script has done its work (`KeptKeys`)
 bool isTypedInto(HWND window, uint32_t time);   // by a key of that time, whatever has opened since (`keepWhatIsTyped`)
-void noteWorksAgain(HWND window);   // by the first key or press that it gets: what that opens gets the next ones
-void noteText(HWND window);         // somebody types there
-bool waitsBehind(HWND window);      // another one waits for it, and nobody has typed into this one
+bool keysWaitFor(HWND window, uint32_t time);   // for either reason
+void noteWorksAgain(
+    HWND window);   // by the first input that it gets, also a movement: what that opens gets the next keys
 bool pressWaits(HWND window, POINT point, uint32_t time);   // as keys do, since it chooses another field
 
 // The foreground went to another thread or, with `outside`, to another program.

@@ -5,7 +5,6 @@
 
 #include "platform/thread.h"
 #include "platform/within_memory.h"
-#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
 #include "toolkit/messages/dispatching.h"
@@ -236,8 +235,7 @@ Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remo
     const HWND meant = isOurs ? meantFor(top, event.time) : top;
     // Who lets a key go hasn't gone anywhere: the window that it was pressed in may have opened another one.
     if (remove && event.down && isOurs) followKey(meant);
-    const bool isKept = keepsKeys(meant) || isTypedInto(meant, event.time);
-    if (isKept && (!thread_state.focus || meant != thread_state.active)) return Outcome::waits;
+    if (keysWaitFor(meant, event.time) && (!thread_state.focus || meant != thread_state.active)) return Outcome::waits;
     const HWND window = thread_state.focus ? thread_state.focus : thread_state.active;
     if (!window) {
         dropInput(event.serial);
@@ -250,8 +248,7 @@ Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remo
     if (!remove) return Outcome::taken;
     dropInput(event.serial);
     noteKey(event);
-    if (event.isReturned)
-        thread_state.textUntil = event.time + time_between_letters;   // a script may have led to a button
+    if (event.isReturned) thread_state.typed.goOn(event.time);   // a script may have led to a button
     return Outcome::taken;
 }
 

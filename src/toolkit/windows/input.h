@@ -39,13 +39,14 @@ void tellWhenLeft(HWND window, int32_t part);   // as in look.h; a part of the f
 
 // Keys, in keyboard.cpp.
 MSG keyMessage(const InputEvent& event, HWND window);
-void noteKey(const InputEvent& event);     // it was taken: the thread's state of the keys changes
-InputEvent lastKey();                      // that was pressed, for no window
-void forgetHeldKeys();                     // their release goes to another program
-void setModifiers(uint32_t modifiers);     // as they were before an event
-void pressed(int32_t key, bool down);      // also a button, by its VK_ number
-void setHeldNow(int32_t key, bool down);   // for `GetAsyncKeyState`
-uintptr_t mouseKeys(uint32_t modifiers);   // the MK_ flags
+void noteKey(const InputEvent& event);                 // it was taken: the thread's state of the keys changes
+InputEvent lastKey();                                  // that was pressed, for no window
+const KeyText* keptText(int32_t key, uint32_t time);   // null for one that a program made up
+void forgetHeldKeys();                                 // their release goes to another program
+void setModifiers(uint32_t modifiers);                 // as they were before an event
+void pressed(int32_t key, bool down);                  // also a button, by its VK_ number
+void setHeldNow(int32_t key, bool down);               // for `GetAsyncKeyState`
+uintptr_t mouseKeys(uint32_t modifiers);               // the MK_ flags
 
 // Reports of the window manager, in desk.cpp.
 void actOnReport(const InputEvent& event);

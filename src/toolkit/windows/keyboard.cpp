@@ -7,13 +7,10 @@
 #include <atomic>
 #include <cstring>
 
-#include "platform/clock.h"
 #include "platform/hand_out.h"
-#include "toolkit/controls.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/messages/message_queue.h"
-#include "toolkit/windows/activation.h"
 #include "toolkit/windows/input.h"
 
 namespace platform::windows {
@@ -62,6 +59,14 @@ char plainCharacter(int32_t key) {   // for messages that a program made up
     return 0;
 }
 
+// After these nobody goes on with the name of an item, also where they have changed nothing.
+bool endsName(int32_t key) {
+    return key == VK_RETURN || key == VK_ESCAPE || key == VK_DELETE || (key >= VK_PRIOR && key <= VK_DOWN) ||
+           (key >= VK_F1 && key <= VK_F24);
+}
+
+}   // namespace
+
 const KeyText* keptText(int32_t key, uint32_t time) {   // the newest one, since a key may come twice at a time
     const auto& texts = thread_state.texts;
     for (size_t back = 1; back <= texts.size(); ++back) {
@@ -70,14 +75,6 @@ const KeyText* keptText(int32_t key, uint32_t time) {   // the newest one, since
     }
     return nullptr;
 }
-
-// After these nobody goes on with the name of an item, also where they have changed nothing.
-bool endsName(int32_t key) {
-    return key == VK_RETURN || key == VK_ESCAPE || key == VK_DELETE || (key >= VK_PRIOR && key <= VK_DOWN) ||
-           (key >= VK_F1 && key <= VK_F24);
-}
-
-}   // namespace
 
 void setHeldNow(int32_t key, bool down) {
     held_now[static_cast<uint8_t>(key)] = down;
@@ -184,57 +181,6 @@ bool platform::isKeyAgain() {
     return keyBefore(1) == keyBefore(2);
 }
 
-bool platform::isTyping(uint32_t time) {
-    return thread_state.textUntil && isInputBefore(time, thread_state.textUntil);
-}
-
-static bool isCommand(const MSG& message) {
-    const auto key = static_cast<int32_t>(message.word);
-    return message.message == WM_SYSKEYDOWN ||
-           (message.message == WM_KEYDOWN &&
-            ((platform::isDown(VK_CONTROL) && key != VK_CONTROL) || (key >= VK_F1 && key <= VK_F24)));
-}
-
-bool platform::belongsToLostText(const MSG& message) {
-    uint32_t& until = thread_state.textUntil;
-    bool& isLost = thread_state.textIsLost;
-    if (message.message == WM_SYSKEYDOWN) until = 0;   // he does something else
-    const bool isClick = message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
-    thread_state.textIsBroken |= isClick || isCommand(message);
-    if (!isClick && message.message != WM_KEYDOWN) return false;
-    const bool goesOn = isTyping(message.time),
-               isUnseen = goesOn && windows::isInside(message.window, thread_state.unasked);
-    if (isClick) {
-        until = isUnseen ? message.time + time_between_letters : 0;
-        return isUnseen;
-    }
-    const auto key = static_cast<int32_t>(message.word);
-    const KeyText* const kept = keptText(key, message.time);
-    if (!kept || isDown(VK_CONTROL)) return false;
-    const bool writes = static_cast<uint8_t>(kept->text[0]) > ' ';
-    const bool edits = key < VK_SHIFT || (VK_ESCAPE <= key && key <= VK_DELETE);
-    if (!writes && !edits) return false;   // Shift, F5
-    if (isKeyHeld()) return isLost;
-    // Behind a letter on a check box Tab leads on as always, unless the text belongs to a window that waits.
-    if (key == VK_TAB && isLost && goesOn && !isUnseen && !windows::waitsBehind(message.window)) {
-        until = message.time + time_between_letters;
-        return false;
-    }
-    const intptr_t code = SendMessageA(message.window, WM_GETDLGCODE, 0, 0);
-    const bool canType = !code || code & (DLGC_WANTCHARS | DLGC_WANTALLKEYS);   // others' windows may not tell
-    const bool belongs = isUnseen || (!canType && goesOn && (writes || isLost));
-    const bool presses = canType ? key == VK_RETURN : key != VK_TAB;
-    const bool isText = belongs || (!presses && (writes || goesOn));
-    until = isText ? message.time + time_between_letters : 0;
-    isLost = belongs && key != VK_RETURN;
-    if (canType && !belongs) {
-        windows::noteText(message.window);
-        thread_state.textIsBroken = false;
-    }
-    if (!belongs) thread_state.unasked = 0;
-    return belongs;
-}
-
 platform::InputEvent platform::windows::lastKey() {
     const KeyText& last = thread_state.texts[(thread_state.nextText - 1) % thread_state.texts.size()];
     return {.kind = InputEvent::key,
@@ -245,17 +191,6 @@ platform::InputEvent platform::windows::lastKey() {
             .text = last.text,
             .time = last.time,
             .serial = thread_state.lastInput};
-}
-
-void platform::expectLostText(uint32_t from) {
-    thread_state.textUntil = from ? from + time_between_letters : 0;
-    thread_state.textIsLost = from;
-}
-
-void platform::opensUnasked(HWND window) {
-    if (!isUnprompted()) return;
-    expectLostText(GetTickCount());
-    thread_state.unasked = window;
 }
 
 uint64_t platform::lastInput() {

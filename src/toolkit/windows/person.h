@@ -9,9 +9,13 @@
 //     the display tells that a window has the keys                    there, as he sees it
 //     he clicks into a window                                         there
 //
-// Two values hold that: `ThreadState::person`, and how often the display is still to tell of a window (`Window::awaited`). It tells of all
-// windows that it was asked for, one after the other and of some repeatedly, so only the last one counts; of others it tells because the
-// person went there. A window manager may also refuse, and says nothing then: what hasn't come after half a second never will.
+// `ThreadState::person` is that window. The display's reports are understood by how often it is still to tell of a window, and since when
+// (`Window::awaited`). It tells of all windows that it was asked for, one after the other and of some repeatedly, so only the last one counts; of
+// others it tells because the person went there. A window manager may also refuse, and says nothing then: what hasn't come after half a second
+// never will.
+//
+// So each key is asked three things, one after the other: which window it is meant for (`meantFor`); whether it waits until that works again
+// (`keysWaitFor`); and whether somebody who doesn't look has meant the control that would get it (`loseText` in typed_text.h).
 
 #pragma once
 

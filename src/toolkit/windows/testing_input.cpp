@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "toolkit/drawing/icon.h"
-#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/menus/menu_record.h"
 #include "toolkit/message.h"
@@ -88,7 +87,7 @@ void testing_platform::click(POINT point, int32_t button) {
 
 void testing_platform::rest() {
     windows::thread_state.lastClick = {};
-    platform::expectLostText(0);
+    windows::thread_state.typed = {};
 }
 
 void testing_platform::turnWheel(POINT point, int32_t steps) {

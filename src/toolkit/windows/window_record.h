@@ -77,8 +77,8 @@ struct Window {
     // Of a top-level window:
     uint32_t awaited = 0, awaitedSince = 0;   // how often the display is to tell that it has the keys (person.h)
     uint32_t keepers = 0;                     // of keys that wait for it (`KeptKeys`)
-    bool hasText = false;                     // somebody has typed there
     uint32_t typedUntil = 0;                  // older keys wait, too (`keepWhatIsTyped`); 0 for none
+    bool isUsed = false;                      // somebody has typed in one of its fields, or gone on there by a key
     HWND lastVisited = 0;                     // of it and all that it owns: where the person was last
     HWND interrupted = 0;                     // the active one from which a timer has led here; else 0
 
