@@ -14,6 +14,7 @@
 
 #pragma once
 
+#include <functional>
 #include <span>
 
 #include "toolkit/message.h"
@@ -67,8 +68,8 @@ HWND createDialog(HMODULE instance, DialogTemplate bytes, HWND owner, DLGPROC pr
 HWND createPage(HMODULE instance, DialogTemplate bytes, HWND dialog, DLGPROC procedure, intptr_t value);
 
 // What each loop does with a message that it has taken, whatever it waits for: keys lead through a modal dialog or choose in menus, and all
-// else goes to its window.
-void handOver(MSG& message);
+// else goes to its window. `takesKey` is asked first, but not for what was typed without looking (typed_text.h).
+void handOver(MSG& message, const std::function<bool()>& takesKey = {});
 void handMenuKeysTo(bool (*takesMenuKey)(MSG& message));   // once, by whoever has menus
 
 // Like `EnableWindow`, for scripts that run while a modal dialog is open: a window that waits for it is enabled or not when it has ended.

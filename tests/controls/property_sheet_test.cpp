@@ -14,6 +14,7 @@
 #include "platform/testing.h"
 #include "toolkit/input.h"
 #include "toolkit/list_controls.h"
+#include "toolkit/messages/dispatching.h"
 #include "toolkit/testing_screen.h"
 
 using namespace testing_platform;
@@ -303,6 +304,25 @@ TEST_F(PropertySheets, LeadThroughAWizard) {
     press(VK_RETURN);
     EXPECT_EQ(heard, Heard{"finish 3"});
     EXPECT_FALSE(IsWindow(sheet));
+}
+
+// Somebody types on as one comes that he hasn't asked for, and then looks and presses OK.
+TEST_F(PropertySheets, TakeNoKeysThatWereMeantElsewhere) {
+    PROPSHEETPAGEA description = pageOf(1);
+    PROPSHEETHEADERA header;
+    header.flags = PSH_PROPSHEETPAGE;
+    header.pageCount = 1;
+    header.descriptions = &description;
+    const uint32_t typing = SetTimer(0, 0, 20, [](HWND, uint32_t, uint32_t, uint32_t) {
+        static bool hasTyped;
+        if (std::exchange(hasTyped, true))
+            PostMessageA(GetActiveWindow(), PSM_PRESSBUTTON, PSBTN_OK, 0);
+        else
+            typeKey(VK_ESCAPE);
+    });
+    const platform::Unprompted timer(true);
+    EXPECT_EQ(KZPropertySheet(&header), 1);
+    KillTimer(0, typing);
 }
 
 // Until the person has finished, the program stands in the call, and its window can't be used.

@@ -13,6 +13,7 @@
 #include "toolkit/dialogs/dialog_window.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
+#include "toolkit/typed_text.h"
 
 using namespace platform;
 
@@ -43,6 +44,7 @@ intptr_t Sheet::run() {
     const HWND sheet = CreateDialogParamA(nullptr, atomName(is(PSH_WIZARD) ? wizard_dialog : sheet_dialog),
                                           header_.owner, KZPSProc, static_cast<intptr_t>(nearAddress(this)));
     if (!sheet) return -1;
+    if (!is(PSH_MODELESS)) opensUnasked(sheet);
     ShowWindow(sheet, SW_SHOW);
     focusPage();
     if (is(PSH_MODELESS)) return window_;
@@ -66,7 +68,7 @@ void Sheet::serve() {
             PostQuitMessage(static_cast<int32_t>(message.word));
             return;
         }
-        if (!handleKey(message)) handOver(message);
+        handOver(message, [&] { return handleKey(message); });
     }
 }
 

@@ -253,13 +253,14 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
     return result;
 }
 
-void platform::handOver(MSG& message) {
+void platform::handOver(MSG& message, const std::function<bool()>& takesKey) {
     const HWND dialog = WaitingWindows::dialogAround(message.window);
     if (loseText(message)) {
         if (isKeyHeld()) return;
         if (dialog) setWord(dialog, letter_word, 0);   // it was no answer
         return MessageBeep(0);
     }
+    if (takesKey && takesKey()) return;
     if (dialog && isOpen(dialog) && IsDialogMessageA(dialog, &message)) return;
     if (menu_keys && menu_keys(message)) return;
     TranslateMessage(&message);
