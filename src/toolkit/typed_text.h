@@ -27,7 +27,7 @@ bool isCommand(const MSG& message);   // with Ctrl or Alt, or a key such as F5
 // Whoever hands messages over tells of each once, before anybody else has it. True: it is lost.
 bool loseText(const MSG& message);
 void expectLostText(uint32_t from);   // what comes as quickly behind this time
-void opensUnasked(HWND window);       // if a timer does that
+void opensUnasked(HWND window);       // if a timer does that; else what was to come to its owner is lost, too
 
 // A single letter, or a key such as Enter, may also be the answer to a question: then the field doesn't get the last key.
 void returnUnlessAnswer(HWND question);

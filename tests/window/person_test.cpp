@@ -242,6 +242,55 @@ TEST(PersonTest, WhatIsScannedStandsInItsFieldWhole) {
     showBoxes(false);
 }
 
+// Nor is what he types behind a command, which was meant for where that leads, nor behind the next question.
+TEST(PersonTest, WhatIsTypedOverATimersQuestionComesOnlyWhereItWasMeant) {
+    const struct {
+        const char* first;
+        int32_t alt;   // a letter with Alt, or 0
+        const char* then;
+        const char *code, *pieces;
+    } cases[] = {{"04", 0, "\t12", "4004", "12"},
+                 {"04", 'N', "yes\n12", "4004", ""},
+                 {"04", 'P', "12", "4004", ""},
+                 {"04", 0, "!\t12\t34", "4004!", ""}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.then);
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\nend type\ntype code from TextField within main\nend type\n"
+              "type pieces from TextField within main\nend type\n"
+              "event code.Modified ()\n if Right(code.Text, 1) = \"!\" then MessageBox(\"Code\", \"Which one?\")\n"
+              "end event\n"
+              "event Timer ()\n Tag = String(MessageBox(\"News\", \"Go on?\", IconQuestion, ButtonsYesNo))\n"
+              "end event\npublic function string Answer ()\n return Tag\nend function\n"}});
+        showBoxes(true);
+        const auto answer = [] { rest(), typeKey(VK_RETURN); };
+        application.run({[&] {
+                             SetFocus(application.window("code"));
+                             typeText("40");
+                             serveMessages();
+                             PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+                         },
+                         [&] {
+                             typeText(one.first);
+                             if (one.alt) {
+                                 pressKey(VK_MENU);
+                                 typeKey(one.alt);
+                                 releaseKey(VK_MENU);
+                             }
+                             typeText(one.then);
+                         },
+                         [&] { EXPECT_EQ(application.call("main", "Answer"), ""); }, answer, [] {}, answer, [] {},
+                         [&] {
+                             EXPECT_EQ(application.text("code"), one.code);
+                             EXPECT_EQ(application.text("pieces"), one.pieces);
+                             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                         }});
+        showBoxes(false);
+    }
+}
+
 // He has chosen there, and can't type.
 TEST(PersonTest, KeepsWhatHeHasChosenInAListThatATimerFillsAnew) {
     for (const std::string kind : {"TextList", "DropDownList"})

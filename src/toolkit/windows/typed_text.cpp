@@ -29,7 +29,7 @@ bool isLostKey(const MSG& message, bool isUnseen) {
     TypedText& typed = thread_state.typed;
     const auto key = static_cast<int32_t>(message.word);
     const KeyText* const kept = keptText(key, message.time);
-    if (!kept || isDown(VK_CONTROL)) return false;
+    if (!kept || key == VK_CONTROL) return false;
     const bool writes = static_cast<uint8_t>(kept->text[0]) > ' ';
     const bool edits = key < VK_SHIFT || (VK_ESCAPE <= key && key <= VK_DELETE);
     if (!writes && !edits) return false;   // Shift, F5
@@ -79,6 +79,13 @@ void settleKeys(bool areAnswer) {
     }
 }
 
+// One of them has brought up a question: what follows it is lost, as over any question.
+void dropReturned(HWND waiting) {
+    InputEvent event{};
+    while (inputAfter(event.serial, &event))
+        if (event.isReturned && event.window == waiting) dropInput(event.serial);
+}
+
 // The last key, which this window has just got.
 void returnKey(HWND from, bool mayBeAnswer) {
     if (thread_state.typed.isBrokenOff) return;
@@ -116,15 +123,16 @@ bool platform::isCommand(const MSG& message) {
 bool platform::loseText(const MSG& message) {
     TypedText& typed = thread_state.typed;
     const bool isClick = message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
-    typed.isBrokenOff |= isClick || isCommand(message);
-    if (message.message == WM_SYSKEYDOWN) typed.end();
-    if (!isClick && message.message != WM_KEYDOWN) return false;
     const bool isUnseen = isTyping(message.time) && isInside(message.window, typed.unasked);
-    if (isClick) {
-        isUnseen ? typed.goOn(message.time) : typed.end();
+    if (isClick || isCommand(message)) {
+        typed.isBrokenOff = true;
+        if (isUnseen)
+            typed.goOn(message.time);
+        else if (message.message != WM_KEYDOWN)
+            typed.end();
         return isUnseen;
     }
-    if (!isLostKey(message, isUnseen)) return false;
+    if (message.message != WM_KEYDOWN || !isLostKey(message, isUnseen)) return false;
     returnKey(message.window, false);
     return true;
 }
@@ -135,7 +143,7 @@ void platform::expectLostText(uint32_t from) {
 }
 
 void platform::opensUnasked(HWND window) {
-    if (!isUnprompted()) return;
+    if (!isUnprompted()) return dropReturned(GetWindow(window, GW_OWNER));
     expectLostText(GetTickCount());
     thread_state.typed.unasked = window;
 }

@@ -50,6 +50,7 @@ void activateDialogOf(HWND window) {
 }
 
 void explainVainPress(HWND window) {
+    thread_state.typed.isBrokenOff = true;   // he goes on as if it had led there
     const HWND minimised = dialogOf(window) || keepsKeys(thread_state.active) ? 0 : minimisedWithDialog();
     if (minimised) ShowWindow(minimised, SW_RESTORE);
     activateDialogOf(window);
