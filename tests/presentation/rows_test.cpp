@@ -227,6 +227,7 @@ TEST_F(Stores, TakeWhatIsTypedAsItIsShown) {
                      typed("day", "31.04.2026", "null"),
                      typed("day", "05.04.0000", "null"),
                      typed("moment", "05.04.2026+9:30", "1 2026-04-05 09:30:00"),
+                     typed("moment", "05.04.2026+9:30:15.5", "1 2026-04-05 09:30:15.500000"),
                      typed("born", "05.04.2026", "1 2026-04-05"),
                      typed("born", "05.13.2026", "null"),
                      typed("came", "05.04.2026+9:30", "1 2026-04-05 09:30:00"),

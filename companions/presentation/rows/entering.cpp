@@ -132,7 +132,7 @@ bool hasUnclearDigits(std::string_view text, Type type) {
     }
     const size_t last = text.find_last_of(all_digits);
     const bool mayBeTime = type == Type::time || text.rfind(' ', last) != text.npos;
-    return mayBeTime && last != text.npos && last > 1 && std::string_view(".,-/").find(text[last - 1]) != text.npos;
+    return mayBeTime && last < fraction && last > 1 && std::string_view(".,-/").find(text[last - 1]) != text.npos;
 }
 
 bool hasTextMask(const Part& part) {   // and not that of a country, which is none for texts
