@@ -137,8 +137,11 @@ private:
     void followRow(const RowsChange& change);
     void reopen();
     void loseRow(const RowsChange& change);
-    bool stays(const RowsChange& change, uint32_t row) const;
-    uint32_t numberAfter(const RowsChange& change, uint32_t row) const;
+    struct After {
+        uint32_t row = 0;
+        bool stays = false;   // it is the same one
+    };
+    After after(const RowsChange& change, uint32_t row) const;
 
     Presentation& presentation_;
     Rows* rows_ = nullptr;

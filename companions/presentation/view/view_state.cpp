@@ -101,21 +101,17 @@ void View::loseRow(const RowsChange& change) {   // while it can still be read
     selectedGoneWithin = std::min(selectedGoneWithin.value_or(waits), waits);
 }
 
-bool View::stays(const RowsChange& change, uint32_t row) const {
-    if (!row || !change.order) return row && (row < change.row || row >= change.row + change.count);
-    const uint32_t now = numberAfter(change, row);
-    return now && (*change.order)[now - 1] == rows_->placeOf(row);
-}
-
-// Of that row, or the nearest one that stays: the next one, or else the last.
-uint32_t View::numberAfter(const RowsChange& change, uint32_t row) const {
+// Where that row stands then, or the nearest one that stays: the next one, or else the last.
+View::After View::after(const RowsChange& change, uint32_t row) const {
+    if (!row) return {};
     if (change.order) {
-        const auto count = static_cast<uint32_t>(change.order->size());
         const auto find = [&] { return rowAmong(*change.order, rows_->list(Buffer::main), row); };
-        return std::min(withinMemory(row, find), count);
+        const uint32_t now = std::min(withinMemory(row, find), static_cast<uint32_t>(change.order->size()));
+        return {now, now && (*change.order)[now - 1] == rows_->placeOf(row)};
     }
+    const bool stays = row < change.row || row >= change.row + change.count;
     if (row >= change.row) row = std::max(row, change.row + change.count) - change.count + change.added;
-    return std::min(row, rows_->count() - change.count + change.added);
+    return {std::min(row, rows_->count() - change.count + change.added), stays};
 }
 
 void View::followRow(const RowsChange& change) {
@@ -126,13 +122,15 @@ void View::followRow(const RowsChange& change) {
     case RowsChange::removed:
     case RowsChange::reordered: return;
     case RowsChange::resetting: return loseRow(change);
-    case RowsChange::changing:
-        if (!stays(change, row_)) loseRow(change);
-        clickedRow = stays(change, clickedRow) ? numberAfter(change, clickedRow) : 0;   // a menu works with it
+    case RowsChange::changing: {
+        const After now = after(change, row_), clicked = clickedRow == row_ ? now : after(change, clickedRow);
+        if (!now.stays) loseRow(change);
+        clickedRow = clicked.stays ? clicked.row : 0;   // a menu works with it
         if (!row_ && change.added) reopen();
         // There has to be a current one.
-        row_ = row_ ? numberAfter(change, row_) : change.added || (change.order && !change.order->empty());
+        row_ = row_ ? now.row : change.added || (change.order && !change.order->empty());
         return;
+    }
     case RowsChange::retrieved:
         if (!row_ || choice == Choice::open) row_ = std::min(1u, rows_->count());
         return;

@@ -47,8 +47,7 @@ void explainVainPress(HWND window);             // also brings back a dialog tha
 bool keepsKeys(HWND window);                    // until a script has done its work (`KeptKeys`)
 bool isTypedInto(HWND window, uint32_t time);   // by a key of that time, whatever has opened since (`keepWhatIsTyped`)
 bool keysWaitFor(HWND window, uint32_t time);   // for either reason
-void noteWorksAgain(
-    HWND window);   // by the first input that it gets, also a movement: what that opens gets the next keys
+void noteWorksAgain(HWND window);               // by the first input that it gets: what that opens gets the next keys
 bool pressWaits(HWND window, POINT point, uint32_t time);   // as keys do, since it chooses another field
 
 // The foreground went to another thread or, with `outside`, to another program.
