@@ -267,7 +267,9 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
           {"HH:MM", mask_time, "9,5", true},   // may be half past nine
           {"MM/DD/YYYY HH:MM", mask_datetime, "7/4/26 45", true},
           {"DD.MM.YYYY", mask_date, "1122026", true},   // may be 1 December or 11 February
-          {"DD.MM.YYYY", mask_date, "452026", false},   // nothing else
+          {"DD.MM.YYYY", mask_date, "2412", true},      // 24 December, not 2 April 2012
+          {"DD.MM.YYYY", mask_date, "24122", true},
+          {"DD.MM.YYYY", mask_date, "241226", false},
           {"###,##0.00", mask_decimal, "1oo.50", true},
           {"###,##0.00", mask_decimal, "l2.50 EUR", true},
           {"###,##0.00", mask_decimal, "125e2", true},

@@ -6,8 +6,8 @@
 //     both     a date, and perhaps a time behind it
 //
 // The parts of a date stand in the order of the mask; a month's name, and a year of four digits before the others, tell it themselves. Between
-// parts stands a sign, or none: then all have their zeros, unless there is only one way to read the digits without. So 1122026 is no date. Beside
-// the parts stand the words above, what the mask itself shows there, and nothing else: 8 or 9, 1½ and ca. 8 are no values.
+// parts stands a sign, or none: then all have their zeros. So neither 1122026 nor 2412 is a date: the latter may be 24 December. Beside the parts
+// stand the words above, what the mask itself shows there, and nothing else: 8 or 9, 1½ and ca. 8 are no values.
 //
 // number_reading.cpp and time_reading.cpp each follow this from top to bottom.
 

@@ -25,7 +25,6 @@ using Words = std::span<const Word>;
 
 struct Found {   // one way to read it
     std::map<Input, Letters> parts = {};
-    bool lacksZeros = false;
 };
 
 Letters upper(Letters text) {
@@ -202,8 +201,6 @@ private:
             if (first.parts.contains(Input::month) && !std::erase(order, Input::month)) continue;
             std::vector<Found> all;
             readParts(order, numbers, 0, first, all);
-            const bool hasZeros = !std::ranges::all_of(all, &Found::lacksZeros);
-            std::erase_if(all, [&](const Found& each) { return each.lacksZeros && (hasZeros || numbers.size() > 1); });
             if (!all.empty()) return all;
         }
         return {};
@@ -254,9 +251,9 @@ private:
             const bool isLikelyYear = part == U"9999" || (part >= U"1000" && part < U"2300");   // 730202 lacks a digit
             if (size < 4 ? isYear(digits) : size < digits.size() && !isLikelyYear) continue;
             if (part == U"0" || (highest && numberIn(part) > highest)) continue;
+            if (!ofYear && size < most && size < digits.size()) continue;   // 2412 may be 24 December
             Found next = now;
             next.parts[order[0]] = part;
-            next.lacksZeros |= !ofYear && size < most && size < digits.size();
             const bool isEnd = at + size == digits.size();
             readParts(order.subspan(1), words.subspan(isEnd), isEnd ? 0 : at + size, next, all);
         }
