@@ -12,6 +12,7 @@
 #include "foundation/decimals/decimal.h"
 #include "foundation/formats/display_format.h"
 #include "foundation/formats/locale_settings.h"
+#include "objmgr/session/session_parts.h"
 #include "platform/near.h"
 #include "platform/real_digits.h"
 #include "toolkit/window.h"
@@ -155,6 +156,10 @@ constexpr uint32_t text_message = 202;   // the heading of the first column
 constexpr uint32_t control_id = 8502, added_style = 0x800003;
 constexpr int32_t null_item = -6, is_changed = 1;
 
+struct ErrorGrids {   // a part of the session
+    std::vector<std::shared_ptr<DP_GRID>> all;
+};
+
 // What the rows of a grid belong to.
 DP_GRID gridFor(const DP_INFO& info) {
     DP_GRID grid;
@@ -162,6 +167,7 @@ DP_GRID gridFor(const DP_INFO& info) {
     for (const DP_COLUMN& column : info.destinationTable->columns) grid.columns.push_back(column.name);
     for (const DP_BLOB& blob : info.blobs)
         for (const size_t key : blob.keys) grid.columns.push_back("source " + std::to_string(key));
+    if (!info.blobs.empty()) grid.columns.emplace_back("origin");
     return grid;
 }
 
@@ -214,6 +220,12 @@ void colour(HWND grid, size_t columns, size_t all) {
 
 }   // namespace
 
+std::shared_ptr<DP_GRID> ErrorGrid::in(obThis* session, HWND window) {
+    const auto& all = partOf<ErrorGrids>(session).all;
+    const auto found = std::ranges::find(all, window, [](const auto& grid) { return grid->window; });
+    return found == all.end() ? nullptr : *found;
+}
+
 bool ErrorGrid::open() {
     if (isOpen()) return true;
     if (!info_.gridPlace || wasClosed() || !entries().isThere) return false;
@@ -224,7 +236,10 @@ bool ErrorGrid::open() {
     DP_rsCreate(&grid, !grid.place.isDataStore);
     if (!grid.window) return entries().rsFree(grid.object), false;
     colour(grid.window, info_.destinationTable->columns.size(), grid.columns.size());
-    info_.grid = std::move(grid);
+    info_.grid = std::make_shared<DP_GRID>(std::move(grid));
+    auto& all = partOf<ErrorGrids>(info_.session).all;
+    std::erase_if(all, [](const auto& each) { return !IsWindow(each->window); });
+    all.push_back(info_.grid);
     return true;
 }
 
@@ -262,9 +277,12 @@ bool ErrorGrid::add(const std::string& message, const ShownRow& values) {
     return true;
 }
 
-int32_t ErrorGrid::takeCorrections() {
+int32_t ErrorGrid::takeCorrections() const {
     entries().rsSendMessage(info_.grid->window, accept_text, 0, 0);
-    return isOpen() ? static_cast<int32_t>(entries().rsSendMessage(info_.grid->window, changed_rows, 0, 0)) : 0;
+    return wasClosed() ? 0 : static_cast<int32_t>(entries().rsSendMessage(info_.grid->window, changed_rows, 0, 0));
+}
+bool ErrorGrid::hasOtherCorrections() const {
+    return info_.grid && !wasClosed() && !isOpen() && takeCorrections();
 }
 
 std::optional<std::string> ErrorGrid::text(int32_t row, int32_t column) const {

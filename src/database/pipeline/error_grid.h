@@ -1,8 +1,11 @@
 // The grid with the rows that the destination has refused: the database's message, then a column for each of the table's. Unseen ones
-// follow with the keys under which the source has the row's blobs: a person may correct the key in the row.
+// follow with the keys under which the source has the row's blobs, since a person may correct the key in the row, and with the
+// database and tables where they are.
 //
 // The presentation engine makes it with the first such row. It stands in the place of the script's error control (error_control.h) and
-// stays when the run has ended. What a person corrects in it, a repair reads as values again.
+// stays there: the rows belong to that control, and not to the pipeline that has brought them. Each pipeline that is started with the
+// control adds to them and repairs them. What a person corrects in the grid is nowhere else, so no other one takes its place until that
+// is written. A repair reads it as values again.
 
 #pragma once
 
@@ -25,16 +28,18 @@ int32_t kindTyped(int32_t kind);   // of whole numbers of up to 64 bits a decima
 class ErrorGrid {
 public:
     explicit ErrorGrid(DP_INFO& info) : info_(info) {}
+    static std::shared_ptr<DP_GRID> in(obThis* session, HWND window);   // null when another thing is shown there
 
     // A row that a repair brings back is still corrected: the next one writes it, since what was in its way may have passed. False when
     // there is no grid.
     bool add(const std::string& message, const ShownRow& values);
-    bool isOpen() const;      // and has the rows of this destination
-    bool wasClosed() const;   // by a person or a script
-    void tell();              // where it is, once
+    bool isOpen() const;                // and has the rows of this destination
+    bool wasClosed() const;             // by a person or a script
+    void tell();                        // where it is, once
+    bool hasOtherCorrections() const;   // of rows that don't belong to this destination
 
     // ---- for the repair
-    int32_t takeCorrections();   // what is being typed, too: how many rows there are
+    int32_t takeCorrections() const;   // what is being typed, too: how many rows there are
     // The next corrected row, which leaves the grid. Nothing when there is none.
     std::optional<ShownRow> takeRow();
 

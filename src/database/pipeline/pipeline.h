@@ -158,7 +158,7 @@ struct DP_INFO {
     TransactionEnd* endOfDestination = nullptr;   // the caller's: a script has ended its transaction
     const DP_ARGVALUES* arguments = nullptr;      // the caller's
     std::optional<DP_GRID_PLACE> gridPlace;       // nothing: refused rows are only counted
-    std::optional<DP_GRID> grid;                  // since the first refused row
+    std::shared_ptr<DP_GRID> grid;                // with refused rows, perhaps also those of other pipelines
     void* notifyContext = nullptr;
     DP_NOTIFY notify = {};
 
@@ -166,6 +166,7 @@ struct DP_INFO {
     std::unique_ptr<DP_TABLE> sourceTable, destinationTable;
     const DP_TABLE* existingDestination = nullptr;   // a tool's, until a text is read: blobs get the types that it has
     std::vector<DP_BLOB> blobs;
+    std::string blobOrigin;               // the database and the tables that have them
     int32_t commit = 100, errors = 100;   // rows between commits; failed rows that end the run, 0 for no limit
     Transfer type = Transfer::create;
     bool copiesAttributes = false, isProcedure = false, hasKeys = false;
@@ -308,6 +309,8 @@ bool prepareQuery(DBI_TRANS_BLOCK* block, const char* text, int32_t option);   /
 // Before a change. A database that is locked as a whole lets it wait for others only in a transaction that hasn't read yet, as the
 // catalogue or by an event's script: such a one ends.
 void awaitTurn(DBI_TRANS_BLOCK* block);
+// The same for each connection that has logged in as this one. It tells nothing of the login, which may have a password.
+uint64_t databaseNumber(const DBI_TRANS_BLOCK* block);
 void notify(DP_INFO& pipeline, DP_NOTIFICATION kind, int32_t detail = 0);
 
 }   // namespace pipeline

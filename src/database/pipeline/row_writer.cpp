@@ -1,7 +1,9 @@
 #include "database/pipeline/row_writer.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <random>
 #include <utility>
 
 #include "database/memory.h"
@@ -286,27 +288,40 @@ void RowWriter::refuse(const std::string& message, const ShownRow& values) {
     ErrorGrid(info_).add(message, values);
 }
 
-// The destination's DB code stays when this was one too many, or when no row can get there any more.
-bool RowWriter::writeOrRefuse(const Value* row, const Value* origin) {
-    block_->databaseCode = database_code_none;
-    if (writeRow(row, origin)) return true;
-    if (hasSourceFailed() || takesNoMore()) return false;
-    const int32_t code = block_->databaseCode;
+// As the grid has it.
+ShownRow RowWriter::shown(const Value* row) {
     ShownRow values;
-    for (size_t i = 0; info_.gridPlace && i < table_.columns.size(); ++i) {
+    if (!info_.gridPlace) return values;
+    for (size_t i = 0; i < table_.columns.size(); ++i) {
         const Bound value = valueOf(i, row);
         const DP_COLUMN& column = table_.columns[i];   // whose values a repair reads
         values.push_back(shownValue(value.data, value.length, partFor(column, value.kind), column.kind));
     }
     for (const DP_BLOB& blob : info_.blobs) {
+        const std::optional<void*> data =
+            readBlob(blob, row);   // one that isn't there has no key: a repair won't miss it
+        if (data) kzstg_fee(info_.source->storage, *data);
         for (const size_t place : blob.keys) {
-            const Value& key = origin[place];
-            const bool isNull = key.indicator == indicator_null;
+            const Value& key = row[place];
+            const bool isNull = !data || key.indicator == indicator_null;
             const int32_t kind = info_.sourceTable->columns[place].kind;
             values.push_back(shownValue(isNull ? nullptr : key.data, key.indicator, kind, kind));
         }
     }
-    refuse(block_->message, values);
+    if (!info_.blobs.empty()) values.emplace_back(info_.blobOrigin);
+    return values;
+}
+
+// The destination's DB code stays when this was one too many, or when no row can get there any more.
+bool RowWriter::writeOrRefuse(const Value* row, const Value* origin, const ShownRow* corrected) {
+    block_->databaseCode = database_code_none;
+    if (writeRow(row, origin)) return true;
+    if (hasSourceFailed() || takesNoMore()) return false;
+    const int32_t code = block_->databaseCode;
+    const std::string message = block_->message;
+    const ShownRow values = corrected ? *corrected : shown(row);
+    if (hasSourceFailed()) return false;
+    refuse(message, values);
     block_->databaseCode = isLimitReached() ? code : int32_t{database_code_none};
     return false;
 }
@@ -324,8 +339,8 @@ void RowWriter::endRows() {
     if (bindingStyle_ && !failed(block_)) ask(block_, DBI_REQUEST::end_rows);   // a failure is still to be told
 }
 
-bool RowWriter::write(const Value* row, const Value* origin) {
-    const bool isWritten = writeOrRefuse(row, origin);
+bool RowWriter::write(const Value* row, const Value* origin, const ShownRow& corrected) {
+    const bool isWritten = writeOrRefuse(row, origin, &corrected);
     endRows();
     return isWritten;
 }
@@ -362,29 +377,42 @@ bool RowWriter::emptyTable() {
 
 // ---- blobs: read and written beside the row, by its key
 
+std::optional<void*> RowWriter::readBlob(const DP_BLOB& blob, const Value* origin) {
+    std::vector<std::string> conditions;
+    for (const size_t place : blob.keys) {
+        const DP_COLUMN& column = info_.sourceTable->columns[place];
+        const bool isNull = origin[place].indicator == indicator_null;
+        const Bound value = {origin[place].data, origin[place].indicator, column.kind};
+        conditions.push_back(column.sqlName + (isNull ? " IS NULL" : " = " + literal(value, column)));
+    }
+    const std::string from = blob.keyText + joined(conditions, " AND ");
+    DBI_TRANS_BLOCK* source = info_.source;
+    const int32_t state = source->pipelineState, code = source->databaseCode;
+    void* data = nullptr;
+    DBI_ReadBlob(source, source->storage, nullptr, blob.source.sqlName.c_str(), blob.sourceTable.c_str(), from.c_str(),
+                 &data);
+    if (failed(source)) return std::nullopt;
+    const bool isThere = source->databaseCode != database_code_no_more_rows;
+    source->databaseCode = code;
+    source->pipelineState = state;
+    return isThere ? std::optional(data) : std::nullopt;
+}
+
 bool RowWriter::copyBlobs(const Value* row, const Value* origin) {
     for (const DP_BLOB& blob : info_.blobs) {
-        std::vector<std::string> conditions;
-        for (const size_t place : blob.keys) {
-            const DP_COLUMN& column = info_.sourceTable->columns[place];
-            const bool isNull = origin[place].indicator == indicator_null;
-            const Bound value = {origin[place].data, origin[place].indicator, column.kind};
-            conditions.push_back(column.sqlName + (isNull ? " IS NULL" : " = " + literal(value, column)));
+        const std::optional<void*> read = readBlob(blob, origin);
+        if (hasSourceFailed()) return false;
+        const auto hasKey = [&](size_t place) { return origin[place].indicator != indicator_null; };
+        if (!read && info_.notify.isRepair && std::ranges::any_of(blob.keys, hasKey)) {
+            database::refuse(block_, ("The source no longer has the row with its " + blob.source.name).c_str());
+            return false;
         }
-        const std::string from = blob.keyText + joined(conditions, " AND ");
-        DBI_TRANS_BLOCK* source = info_.source;
-        const int32_t state = source->pipelineState, code = source->databaseCode;
-        void* data = nullptr;
-        DBI_ReadBlob(source, source->storage, nullptr, blob.source.sqlName.c_str(), blob.sourceTable.c_str(),
-                     from.c_str(), &data);
-        if (failed(source)) return false;
-        source->databaseCode = code;
-        source->pipelineState = state;
+        void* const data = read.value_or(nullptr);
         const std::string to = " FROM " + table_.sqlName + " WHERE " + keyCondition(row);
         if (data) {
             DBI_WriteBlob(block_, block_->storage, nullptr, blob.destination.sqlName.c_str(), table_.sqlName.c_str(),
                           to.c_str(), data);
-            kzstg_fee(source->storage, data);
+            kzstg_fee(info_.source->storage, data);
         } else if (info_.type == Transfer::update) {
             run("UPDATE " + table_.sqlName + " SET " + blob.destination.sqlName + " = NULL WHERE " + keyCondition(row));
         }
@@ -394,6 +422,18 @@ bool RowWriter::copyBlobs(const Value* row, const Value* origin) {
     return true;
 }
 
+uint64_t databaseNumber(const DBI_TRANS_BLOCK* block) {
+    static const std::string secret = [] {
+        std::random_device random;
+        return std::to_string(random()) + std::to_string(random());
+    }();
+    std::string login = secret;
+    for (const char* said : std::initializer_list<const char*>{block->dbms, block->server, block->logId,
+                                                               block->database, block->user, block->dbParm})
+        login.append(said ? said : "").push_back(0);
+    return std::hash<std::string>()(login);
+}
+
 }   // namespace pipeline
 
 using namespace pipeline;
@@ -401,6 +441,7 @@ using namespace pipeline;
 KZ_API int32_t DP_SetBlobs(DP_INFO* pipeline) {
     return withinMemory(int32_t{pipeline_bad_blob_key}, [&] {
         DP_INFO& info = *pipeline;
+        info.blobOrigin = std::to_string(databaseNumber(info.source));
         for (DP_BLOB& blob : info.blobs) {
             blob.keys.clear();
             for (size_t at = 0; at <= blob.keyList.size();) {
@@ -417,6 +458,7 @@ KZ_API int32_t DP_SetBlobs(DP_INFO* pipeline) {
             blob.keyText = " FROM " + blob.sourceTable + " WHERE ";
             const char* table = blob.sourceTable.c_str();
             blob.source.sqlName = delimited(info.source, blob.source.name, table);
+            info.blobOrigin += blob.keyText + blob.source.sqlName;
             for (const size_t key : blob.keys) {
                 DP_COLUMN& column = info.sourceTable->columns[key];
                 column.sqlName = delimited(info.source, column.name, table);

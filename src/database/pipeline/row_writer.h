@@ -19,8 +19,8 @@ public:
 
     // Returns how many rows were written. The destination's DB code stays set when nothing more can be.
     size_t write(const RowBlock& rows, size_t count);
-    // One by itself. `origin` has the keys under which the source knows its blobs, which a person may have corrected in the row.
-    bool write(const RowBlock::Value* row, const RowBlock::Value* origin);
+    // A corrected one. `origin` has the keys under which the source knows its blobs, which a person may have corrected in the row.
+    bool write(const RowBlock::Value* row, const RowBlock::Value* origin, const ShownRow& corrected);
     void refuse(const std::string& message, const ShownRow& values);
     bool emptyTable();                                     // the refresh
     void prepareAgain() { prepared_ = Statement::none; }   // after a commit
@@ -42,7 +42,8 @@ private:
 
     bool writeRow(const Value* row, const Value* origin);
     void takeBack(const Value* row);
-    bool writeOrRefuse(const Value* row, const Value* origin);
+    bool writeOrRefuse(const Value* row, const Value* origin, const ShownRow* corrected = nullptr);
+    ShownRow shown(const Value* row);
     bool hasSourceFailed() const;
     bool takesNoMore() const;
     void endRows();
@@ -55,6 +56,8 @@ private:
     std::string insertText(const Value* literals);
     std::string literal(const Bound& value, const DP_COLUMN& column);
     std::string keyCondition(const Value* row);
+    std::optional<void*> readBlob(const DP_BLOB& blob,
+                                  const Value* origin);   // nothing when the source has no such row
     bool copyBlobs(const Value* row, const Value* origin);
     bool run(const std::string& text);
 

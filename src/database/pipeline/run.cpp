@@ -277,9 +277,15 @@ bool writeCorrected(RowWriter& writer, const DP_INFO& info, const ShownRow& show
     std::iota(places.begin(), places.end(), 0);
     const size_t firstKey = places.size();
     for (const DP_BLOB& blob : info.blobs) places.insert(places.end(), blob.keys.begin(), blob.keys.end());
-    std::vector<std::string> bytes(shown.size());
+    if (!info.blobs.empty() && shown.back() != info.blobOrigin)
+        return writer.refuse(
+                   "The " + info.blobs[0].source.name +
+                       " of this row is in another source: a pipeline that has copied from there can repair it",
+                   shown),
+               false;
+    std::vector<std::string> bytes(places.size());
     std::vector<RowBlock::Value> row(columns.size(), RowBlock::Value{indicator_null, 0, nullptr}), origin = row;
-    for (size_t i = 0; i < shown.size(); ++i) {
+    for (size_t i = 0; i < places.size(); ++i) {
         const DP_COLUMN& column = columns[places[i]];
         if (!shown[i] || (shown[i]->empty() && column.kind != dbi_char)) continue;
         const int32_t kind = i < firstKey ? info.destinationTable->columns[i].kind : column.kind;
@@ -289,7 +295,7 @@ bool writeCorrected(RowWriter& writer, const DP_INFO& info, const ShownRow& show
         const auto length = static_cast<int32_t>(bytes[i].size());
         (i < firstKey ? row : origin)[places[i]] = {length, length, bytes[i].data()};
     }
-    return writer.write(row.data(), origin.data());
+    return writer.write(row.data(), origin.data(), shown);
 }
 
 void repairRows(DP_INFO& info, Transaction& transaction) {
@@ -357,6 +363,8 @@ void run(DP_INFO& info) {
     if (!exists && !makesTable) return void(info.fail(pipeline_table_missing, Origin::none));
     if (info.type == Transfer::update && !info.destinationTable->keyCount)
         return void(info.fail(pipeline_no_key, Origin::pipeline));
+    if (DP_SetBlobs(&info)) return;
+    if (ErrorGrid(info).hasOtherCorrections()) return void(info.fail(pipeline_grid_closed, Origin::none));
     const std::optional<std::string> query = sourceStatement(info);
     if (!query) return;
     const OwnStatements own(info);
@@ -370,7 +378,7 @@ void run(DP_INFO& info) {
         if (!isKnown) return;
         if (createTable(info, transaction.controls(), exists)) return;
     }
-    if (openSource(info, *query) || DP_SetBlobs(&info)) {
+    if (openSource(info, *query)) {
         DBI_Cancel(info.source);
         if (makesTable) transaction.rollBack();   // the old table comes back
         return;

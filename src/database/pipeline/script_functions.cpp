@@ -47,8 +47,8 @@ struct RunContext {
         HeldObject pipeline, source, destination, errors;
     };
     obThis* session;
-    const Objects* objects = nullptr;              // while it runs
-    const DBI_TRANS_BLOCK* lastSource = nullptr;   // of the last run; the connection may have gone
+    const Objects* objects = nullptr;   // while it runs
+    uint64_t lastSource = 0;            // the database of the last run, whose connection may have gone
 };
 
 struct Records {   // a part of the session
@@ -251,9 +251,9 @@ private:
 
 // Blobs are read again for a corrected row.
 RTDB_TRANS_ENTRY* lastSourceOf(obThis* session, const DP_INFO* pipe) {
-    const DBI_TRANS_BLOCK* last = static_cast<RunContext*>(pipe->notifyContext)->lastSource;
+    const uint64_t last = static_cast<RunContext*>(pipe->notifyContext)->lastSource;
     for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(embedded_sql::transactionsOf(session)))
-        if (last && entry->block == last && !entry->isBusy) return entry;
+        if (!entry->isBusy && pipeline::databaseNumber(entry->block) == last) return entry;
     return nullptr;
 }
 
@@ -301,11 +301,11 @@ SYSTEM_FUNCTION(fnStart) {
     rtdb_end_reading(session);
     const std::string definition = syntax;   // a script's event may change the field
     const Work work(session, pipe, pipeline, from, to, errors);
-    static_cast<RunContext*>(pipe->notifyContext)->lastSource = from->block;
+    static_cast<RunContext*>(pipe->notifyContext)->lastSource = pipeline::databaseNumber(from->block);
     pipe->sourceAutoCommit = from->autoCommit;
     pipe->destinationAutoCommit = to->autoCommit;
     pipe->gridPlace = control->place;
-    if (pipe->grid && pipe->grid->window != control->window) pipe->grid.reset();   // another control shows it
+    pipe->grid = pipeline::ErrorGrid::in(session, control->window);
     pipe->arguments = values.values.empty() ? nullptr : &values;
     const int32_t result = DP_RTRunPipe(pipe, definition.c_str());
     pipe->arguments = nullptr;

@@ -12,6 +12,8 @@ forward prototypes
    subroutine Fail (Transaction destination)
    subroutine Photos ()
    subroutine LongPhotos ()
+   function Pipeline Joining (string source, string photos)
+   subroutine Members ()
    subroutine Cents ()
    subroutine Accounts ()
 end prototypes
@@ -147,6 +149,60 @@ public subroutine LongPhotos ()
    commit;
    print(line + ", " + String(copying.Repair(sqlca)) + " refused " + String(refused.RowCount()))
 end subroutine
+public function Pipeline Joining (string source, string photos)
+   constant string columns = "COLUMN(type=long,name=id,dbtype=integer,key=yes,nulls_allowed=no))"
+   constant string photo = "COLUMN(type=blob,name=photo,dbtype=blob)"
+   Pipeline copying
+   copying = create Pipeline
+   copying.Syntax = "PIPELINE(type=append)SOURCE(name=" + source + "," + columns + &
+      "RETRIEVE(statement=~"select id from " + source + " where id = 7~")DESTINATION(name=members," + columns + &
+      "BLOB(source_table=" + photos + ",keylist=id,SOURCE_" + photo + " DESTINATION_" + photo + ")"
+   return copying
+end function
+// Refused rows belong to the list that shows them. So a pipeline repairs also what another one has brought there, if the photograph is where
+// it has copied from and hasn't gone. A table with other columns doesn't take the place of corrected rows.
+public subroutine Members ()
+   constant string columns = "COLUMN(type=long,name=id,dbtype=integer,nulls_allowed=yes))"
+   Pipeline copying
+   DataStore refused
+   blob bytes
+   string line
+   string kind = "blob", sql
+   if Pos(sqlca.DBParm, "PostgreSQL") > 0 then kind = "bytea"
+   sql = "create table members (id integer primary key, photo " + kind + ")"
+   execute immediate :sql;
+   insert into members (id) values (7);
+   commit;
+   refused = create DataStore
+   copying = Joining("people", "people")
+   line = String(copying.Start(sqlca, sqlca, refused)) + " refused " + String(refused.RowCount())
+   refused.SetItem(1, 2, "9")
+   copying = Joining("guests", "guests")
+   line += ", " + String(copying.Start(sqlca, sqlca, refused)) + " refused " + String(refused.RowCount())
+   line += ", " + String(copying.Repair(sqlca)) + " refused " + String(refused.RowCount())
+   copying = create Pipeline
+   copying.Syntax = "PIPELINE(type=append)SOURCE(name=stock," + columns + "RETRIEVE(statement=~"select id from stock~")" + &
+      "DESTINATION(name=goods," + columns
+   line += ", " + String(copying.Start(sqlca, sqlca, refused)) + " refused " + String(refused.RowCount())
+   update people set id = 70;
+   commit;
+   copying = Joining("people", "people")
+   line += ", " + String(copying.Start(sqlca, sqlca, refused)) + " refused " + String(refused.RowCount())
+   line += ", " + String(copying.Repair(sqlca)) + " refused " + String(refused.RowCount())
+   print(line + " " + refused.GetItemString(refused.RowCount(), 1))
+   update people set id = 7;
+   commit;
+   line = String(copying.Repair(sqlca)) + " refused " + String(refused.RowCount())
+   selectblob photo into :bytes from members where id = 9;
+   print(line + ", " + String(bytes))
+   update people set id = 70;
+   commit;
+   refused.Reset()
+   copying = Joining("stock", "people")                // who has none
+   line = String(copying.Start(sqlca, sqlca, refused)) + " refused " + String(refused.RowCount())
+   refused.SetItem(1, 2, "10")
+   print(line + ", " + String(copying.Repair(sqlca)) + " refused " + String(refused.RowCount()))
+end subroutine
 // A debt of fifty million has no room in 32 bits, and a sign.
 public subroutine Cents ()
    constant string columns = "COLUMN(type=long,name=id,dbtype=integer,key=yes)COLUMN(type=decimal,name=cents,dbtype=bigint))"
@@ -237,6 +293,7 @@ event long Open (string commandline)
    connect;
    Photos()
    LongPhotos()
+   Members()
    Cents()
    Accounts()
    return 0
