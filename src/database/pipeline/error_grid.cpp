@@ -229,6 +229,7 @@ std::shared_ptr<DP_GRID> ErrorGrid::in(obThis* session, HWND window) {
 bool ErrorGrid::open() {
     if (isOpen()) return true;
     if (!info_.gridPlace || wasClosed() || !entries().isThere) return false;
+    if (hasOtherCorrections()) return info_.fail(pipeline_grid_closed, Origin::none), false;   // typed since the start
     DP_GRID grid = gridFor(info_);
     grid.place = *info_.gridPlace;
     grid.object = entries().rsCompile(syntaxOf(info_).c_str(), nullptr, nullptr, 0);

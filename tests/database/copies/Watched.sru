@@ -4,6 +4,7 @@ public:
    Transaction Destination
    boolean TakesBack, Fails
    Watched Other
+   DataStore Refused
 end type
 
 event PipeMeter ()
@@ -16,6 +17,7 @@ event PipeMeter ()
       Other.Start(sqlca, Destination, refused)
       disconnect using Destination;   // is refused
    end if
+   if IsValid(Refused) then Refused.SetItem(1, 2, "9")   // as a person may
    select count(*) into :rows from stock;
    select count(*) into :rows from stock using Destination;
 end event

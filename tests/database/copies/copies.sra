@@ -164,8 +164,10 @@ end function
 public subroutine Members ()
    constant string columns = "COLUMN(type=long,name=id,dbtype=integer,nulls_allowed=yes))"
    Pipeline copying
+   Watched other
    DataStore refused
    blob bytes
+   long i
    string line
    string kind = "blob", sql
    if Pos(sqlca.DBParm, "PostgreSQL") > 0 then kind = "bytea"
@@ -176,14 +178,17 @@ public subroutine Members ()
    refused = create DataStore
    copying = Joining("people", "people")
    line = String(copying.Start(sqlca, sqlca, refused)) + " refused " + String(refused.RowCount())
-   refused.SetItem(1, 2, "9")
+   other = create Watched
+   other.Destination = sqlca
+   other.Refused = refused
+   other.Syntax = "PIPELINE(type=append)SOURCE(name=stock," + columns + "RETRIEVE(statement=~"select id from stock~")" + &
+      "DESTINATION(name=guests," + columns
+   for i = 1 to 2                                      // it is corrected meanwhile, and then before
+      line += ", " + String(other.Start(sqlca, sqlca, refused)) + " refused " + String(refused.RowCount())
+   end for
    copying = Joining("guests", "guests")
    line += ", " + String(copying.Start(sqlca, sqlca, refused)) + " refused " + String(refused.RowCount())
    line += ", " + String(copying.Repair(sqlca)) + " refused " + String(refused.RowCount())
-   copying = create Pipeline
-   copying.Syntax = "PIPELINE(type=append)SOURCE(name=stock," + columns + "RETRIEVE(statement=~"select id from stock~")" + &
-      "DESTINATION(name=goods," + columns
-   line += ", " + String(copying.Start(sqlca, sqlca, refused)) + " refused " + String(refused.RowCount())
    update people set id = 70;
    commit;
    copying = Joining("people", "people")
