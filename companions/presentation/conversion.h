@@ -1,6 +1,6 @@
 // From one type of value to another, from and to texts, and their order.
 //
-// Texts become values in two ways. `typedValue` is for people and files and follows the settings of the country; `plainValue` is for what
+// Texts become values in two ways. `typedValue` is for scripts and files and follows the settings of the country; `plainValue` is for what
 // the program itself wrote, in a description, a state or as the data of a choice, where numbers have a point, dates are 2026-12-31 and
 // times 23:59:00.
 
@@ -23,7 +23,8 @@ std::optional<Value> converted(const Value& value, Type type, std::string& memor
 std::optional<Value> converted(const Value& value, WrittenBy from, Type type, WrittenBy to, std::string& memory);
 // A text of this writer, or else of the other one.
 std::optional<Value> writtenValue(std::string_view text, Type type, WrittenBy writer = WrittenBy::database);
-// What somebody has typed, or a file of another program has. An empty text is null, but for a column of texts.
+// What a script or another program has written. An empty text is null, but for a column of texts. Of what people type more is understood, and
+// refused: rows/entering.h.
 std::optional<Value> typedValue(std::string_view text, Type type, DateOrder order = DateOrder::of_settings);
 // Pages and spreadsheets write blanks that don't break around digits, and a minus of their own: here they are those of the keyboard.
 std::string withPlainSigns(std::string_view text);

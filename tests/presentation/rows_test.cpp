@@ -210,7 +210,9 @@ TEST_F(Stores, TakeWhatIsTypedAsItIsShown) {
         " column(name=balance type=decimal scale=2 format='#,##0.00 \"m2\";(#,##0.00 \"m2\")')"
         " column(name=year type=date format='yy-mm-dd') column(name=due type=date format='yyyy-mm-dd') "
         "column(name=call type=datetime format='hh:mm dd.mm.yyyy') column(name=born type=date edit.mask='dd.mm.yyyy') "
-        "column(name=came type=datetime edit.mask='dd.mm.yyyy hh:mm') column(name=month type=date format='mm.yyyy')";
+        "column(name=came type=datetime edit.mask='dd.mm.yyyy hh:mm') column(name=month type=date format='mm.yyyy')"
+        " column(name=begin type=time) column(name=account type=decimal format='0.00 \"D\";0.00 \"C\"')"
+        " column(name=pledge type=decimal edit.mask='0.0 %')";
     const auto typed = [](const std::string& column, const std::string& text, const std::string& item) {
         return Case{
             "store.InsertRow(0)\n store.SetItem(1, 4, 7)\n store.SetItem(1, 6, \"old\")\n"
@@ -250,6 +252,16 @@ TEST_F(Stores, TakeWhatIsTypedAsItIsShown) {
                      typed("points", "7.5+km", "null"),
                      typed("price", "1,200+€", "1 1200"),
                      typed("price", "-", "null"),
+                     typed("price", "£95", "null"),   // these are euros
+                     typed("discount", "£9.50", "1 9.50"),
+                     typed("discount", "9,50+€", "1 9.50"),
+                     typed("account", "7.50+C", "1 -7.50"),
+                     typed("account", "7.50+d", "1 7.50"),
+                     typed("pledge", "7.5+%25", "1 0.075"),
+                     typed("begin", "1730", "1 17:30:00"),
+                     typed("begin", "45", "null"),    // past midnight, or a slip
+                     typed("begin", "9.5", "null"),   // half past nine, or five past
+                     typed("usual", "12/3", "null"),
                      typed("balance", "7.50+m2", "1 7.50"),
                      typed("balance", "(7.5+m2)", "1 -7.5"),
                      typed("balance", "1.234", "null"),   // nor 1.23, and maybe it was to be 1,234
@@ -262,10 +274,13 @@ TEST_F(Stores, TakeWhatIsTypedAsItIsShown) {
                    " store.SetColumn(1)\n store.SetText(\"52.30037083018868\")\n store.AcceptText()\n"
                    " return store.GetItemString(1, 1)",
                    "52.300370830188676"}});
-    OwnRegion::set({{"sDecimal", ","}, {"sThousand", "."}, {"iDate", "1"}});
+    OwnRegion::set({{"sDecimal", ","}, {"sThousand", "."}, {"sShortDate", "dd.mm.yyyy"}});
     expectStores(columns, {
                               typed("due", "26-04-05", "1 2026-04-05"),
                               typed("due", "5.4.26", "1 2026-04-05"),
+                              typed("due", "31.12.26", "1 2026-12-31"),   // and not in 2031
+                              typed("due", "05 04 26", "null"),
+                              typed("due", "260405", "1 2026-04-05"),
                               typed("month", "5.4.2026", "1 2026-04-05"),
                               typed("discount", "12,50", "1 12,50"),
                               typed("discount", "12.50", "1 12,50"),

@@ -1075,16 +1075,19 @@ TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
         for (const auto& [column, typed, said] :
              {std::tuple{5, "-1", "Not below zero."},
               {5, "13", "\"13\" can't be the value of \"Cost\"."},   // says the script
-              {5, "1.234", "\"1.234\" can't be the value of \"Cost\". Write it like 0.50."},
+              {5, "1.234",
+               "\"1.234\" can't be the value of \"Cost\". It takes a number with at most 2 decimals, such as 0.50."},
               {5, "98765432109876543.21",
-               "\"98765432109876543.21\" can't be the value of \"Cost\". Write it like 0.50."},
+               "\"98765432109876543.21\" can't be the value of \"Cost\". It takes a number with at most 2 decimals, "
+               "such as 0.50."},
               {6, "soon", "A day, please."},
-              {7, "attic", "\"attic\" can't be the value of \"floor\". Write it like 1."},
+              {7, "attic", "\"attic\" can't be the value of \"floor\". It takes a whole number, such as 12."},
               {8, " ", "\"Rooms\" can't be empty."},
               {9, " ", "\"Red\" can't be the value of \"Color\"."},   // and Enter goes on
-              {10, "1645", "\"1645\" can't be the value of \"Begin\". Write it like 16:45."},
-              {11, "5.4.", "\"5.4.\" can't be the value of \"Day\". Write it like 31.12.2026."},
-              {12, "1,2,5", "\"1,2,5\" can't be the value of \"Share\". Write it like 50 %."}}) {
+              {10, "9.5", "\"9.5\" can't be the value of \"Begin\". It takes a time, such as 16:45."},
+              {11, "5.4.",
+               "\"5.4.\" can't be the value of \"Day\". It takes a date with its year, such as 31.12.2026."},
+              {12, "1,2,5", "\"1,2,5\" can't be the value of \"Share\". It takes a number, such as 50 %."}}) {
             if (column > 5 && column != 10) press({VK_TAB});
             type(typed);
             press({VK_RETURN});

@@ -12,8 +12,6 @@
 
 namespace presentation {
 
-namespace {
-
 int32_t maskType(Type type) {
     switch (type) {
     case Type::text: return mask_string;
@@ -28,6 +26,8 @@ int32_t maskType(Type type) {
     }
     return mask_number;
 }
+
+namespace {
 
 const void* dataOf(const Value& item, double& real) {   // as masks take it: null for none
     if (item.isNull) return nullptr;

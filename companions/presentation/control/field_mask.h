@@ -16,6 +16,7 @@
 namespace presentation {
 
 std::string windowText(HWND window);
+int32_t maskType(Type type);   // as masks know it
 
 class FieldMask {
 public:

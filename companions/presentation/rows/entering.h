@@ -25,14 +25,14 @@ std::string textToEdit(Presentation& presentation, Place place, uint32_t column)
 std::string textToEdit(Presentation& presentation, uint32_t column,
                        const Value& value);   // where a mask doesn't help, as on a web page
 
-// Without what the column shows around numbers: "7.5 €" becomes 7.5, "7.5 %" and "7.5" become 0.075 and "(7.5)" -7.5 where these look so.
+// Without what the column shows around numbers: "7.5 €" becomes 7.5, "7.5 %" 0.075 and "(7.5)" -7.5 where these look so.
 std::string withoutUnit(Presentation& presentation, const Part& part, const std::string& text);
 
 // Files have the data of a column's values, and spreadsheets what people see: "Still open" becomes O, and AB-1234 loses what only its mask shows.
 std::string importedData(Presentation& presentation, const Part& part, const std::string& text);
 
 // Of a date in a file: 05.04.2026 is written as a column with dd.mm.yyyy shows dates, also where the settings have 04/05/2026.
-DateOrder importedOrder(const Part& part, const std::string& text);
+DateOrder importedOrder(Presentation& presentation, const Part& part, const std::string& text);
 
 // Whether the column keeps all of the number. 1.234 isn't 1.23: it may have been meant as 1,234. Nor may the last of twenty digits be rounded off.
 bool hasRoomFor(const Part& part, const Value& value, const std::string& typed);

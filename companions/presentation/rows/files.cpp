@@ -163,7 +163,7 @@ int64_t importText(Presentation& presentation, std::string_view text, char separ
             const Type type = rows->columns()[target - 1].type;
             if (type != Type::text) field = withPlainSigns(field);
             const Part& part = presentation.description.columnPart(target);
-            const DateOrder order = isTime(type) ? importedOrder(part, field) : DateOrder::of_settings;
+            const DateOrder order = isTime(type) ? importedOrder(presentation, part, field) : DateOrder::of_settings;
             if (type == Type::text) field = importedData(presentation, part, field);
             std::optional<Value> value = typedValue(field, type, order);   // a text stays in the field
             if (!value && isNumber(type))   // spreadsheets copy "7.50 €" as they show it, and names in place of numbers

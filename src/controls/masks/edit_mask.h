@@ -75,9 +75,9 @@ struct KZE_FMTRESULT {   // the caller frees the text and the record
 };
 // Without a value it shows what an empty control shows.
 KZ_API KZE_FMTRESULT* KZE_FmtFormatData_NoWinHandle(const KZE_CREATEINFO* info, const void* value);
-// What somebody has written for it elsewhere, such as on a web page, as `KZE_FmtGetData` gives it: as if it had been pasted into the control. The
-// caller frees it. Null: it has no place there. For texts alone.
-KZ_API char* KZE_FmtUnformatData_NoWinHandle(const KZE_CREATEINFO* info, const char* text);
+// What somebody has typed for it elsewhere, such as in a list or on a web page, read as in the control, and given as by `KZE_FmtGetData`: the caller
+// frees it. Null: it is no value, or has no place there. But a number may have any digits.
+KZ_API void* KZE_FmtUnformatData_NoWinHandle(const KZE_CREATEINFO* info, const char* text);
 
 // ---- the control ------------------------------------------------------------------------------------------------------
 //

@@ -2,6 +2,7 @@
 
 #include "controls/masks/code_table.h"
 #include "controls/masks/handing_out.h"
+#include "controls/masks/reading.h"
 #include "controls/masks/typing.h"
 #include "foundation/formats/display_format.h"
 
@@ -34,11 +35,23 @@ KZE_FMTRESULT* KZE_FmtFormatData_NoWinHandle(const KZE_CREATEINFO* info, const v
     });
 }
 
-char* KZE_FmtUnformatData_NoWinHandle(const KZE_CREATEINFO* info, const char* text) {
+void* KZE_FmtUnformatData_NoWinHandle(const KZE_CREATEINFO* info, const char* text) {
     if (!info || !text) return nullptr;
-    return withinMemory<char*>(nullptr, [&]() -> char* {
+    return withinMemory<void*>(nullptr, [&]() -> void* {
         const Mask mask(info->mask, info->type);
-        const std::optional<std::string> shown = mask.isText() ? pasted(mask, lettersOf(text)) : std::nullopt;
-        return shown ? kzstg_strdup(info->context, dataOf(mask, lettersOf(*shown)).c_str(), info->pool) : nullptr;
+        const Letters written = lettersOf(text);
+        if (mask.isNumber()) {
+            const std::optional<std::string> number =
+                hasSignBehind(written) ? std::nullopt : readLongNumber(mask, withoutBlanks(written));
+            if (!number) return nullptr;
+            return handOutText(mask.isPercent() ? hundredthOf(*number) : *number, info->context, info->pool);
+        }
+        if (mask.isTime()) {
+            const std::optional<Entry> entry = readTime(mask, withoutBlanks(written));
+            const std::optional<SH_TIME> value = entry && !entry->hasMore ? timeOf(mask, entry->text) : std::nullopt;
+            return value ? handOutTime(*value, info->context, info->pool) : nullptr;
+        }
+        const std::optional<std::string> shown = pasted(mask, written);
+        return shown ? handOutText(dataOf(mask, lettersOf(*shown)), info->context, info->pool) : nullptr;
     });
 }

@@ -16,6 +16,16 @@ inline void useCode(const Mask& mask, const CodeTable& codes, const void* value,
     if (const CodeTable::Code* code = codeOf(mask, codes, value, shown.text)) shown.text = lettersOf(code->display);
 }
 
+inline void* handOutText(const std::string& text, STG_CONTEXT* context, STG_POOL* pool) {
+    return kzstg_strdup(context, text.c_str(), pool);
+}
+
+inline void* handOutTime(const SH_TIME& value, STG_CONTEXT* context, STG_POOL* pool) {
+    auto* out = newRecord<SH_TIME>(context, pool);
+    if (out) *out = value;
+    return out;
+}
+
 inline KZE_FMTRESULT* handOut(const Shown& shown, STG_CONTEXT* context, STG_POOL* pool) {
     auto* result = newRecord<KZE_FMTRESULT>(context, pool);
     if (!result) return nullptr;

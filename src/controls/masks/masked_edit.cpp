@@ -331,20 +331,6 @@ void MaskedEdit::leave(bool comesBack) {
     typing_ = std::move(typed);
 }
 
-namespace {
-
-void* handOutText(const MaskedEdit& edit, const std::string& text) {
-    return kzstg_strdup(edit.context(), text.c_str(), edit.pool());
-}
-
-void* handOutTime(const MaskedEdit& edit, const SH_TIME& value) {
-    auto* out = newRecord<SH_TIME>(edit.context(), edit.pool());
-    if (out) *out = value;
-    return out;
-}
-
-}   // namespace
-
 void* MaskedEdit::data() const {
     if (lacksPlace()) return nullptr;
     const Letters shown = content().text;
@@ -354,17 +340,17 @@ void* MaskedEdit::data() const {
         if (shown.empty()) return nullptr;
         if (code) {
             const SH_TIME value = parseTime(mask_, code->data);
-            return isNone(value) ? nullptr : handOutTime(*this, value);
+            return isNone(value) ? nullptr : handOutTime(value, context(), pool());
         }
         const std::optional<SH_TIME> value = isEmpty() ? std::nullopt : timeOf(mask_, shown);
-        return value ? handOutTime(*this, *value) : nullptr;
+        return value ? handOutTime(*value, context(), pool()) : nullptr;
     }
-    if (code) return handOutText(*this, code->data);
-    if (mask_.isText()) return handOutText(*this, masks::dataOf(mask_, shown));
-    if (shown.empty()) return handOutText(*this, "0");
+    if (code) return handOutText(code->data, context(), pool());
+    if (mask_.isText()) return handOutText(masks::dataOf(mask_, shown), context(), pool());
+    if (shown.empty()) return handOutText("0", context(), pool());
     const std::string number = valueOf(mask_, shown);
     if (number.empty() && !typing_.isEntered) return nullptr;
-    return handOutText(*this, number.empty() ? "0" : number);   // #.## shows no digit of it
+    return handOutText(number.empty() ? "0" : number, context(), pool());   // #.## shows no digit of it
 }
 
 void* MaskedEdit::dataOf(const char* text) const {
@@ -375,13 +361,13 @@ void* MaskedEdit::dataOf(const char* text) const {
         SH_TIME value = parseTime(mask_, text);
         if (isNone(value) && letters.size() > mask_.length())   // something stands behind it, such as the end of a line
             value = parseTime(mask_, bytesOf(letters.substr(0, mask_.length())));
-        return handOutTime(*this, value);
+        return handOutTime(value, context(), pool());
     }
-    if (mask_.isNumber()) return handOutText(*this, numberOf(mask_, letters));
+    if (mask_.isNumber()) return handOutText(numberOf(mask_, letters), context(), pool());
     // A text without the mask's literals is the data itself.
     const auto& places = mask_.places();
     for (size_t at = 0; at < places.size(); ++at)
         if (places[at].input == Input::literal && at < letters.size() && letters[at] != places[at].literal)
-            return handOutText(*this, text);
-    return handOutText(*this, masks::dataOf(mask_, letters));
+            return handOutText(text, context(), pool());
+    return handOutText(masks::dataOf(mask_, letters), context(), pool());
 }

@@ -80,10 +80,18 @@ std::optional<std::string> numberIn(const Mask& mask, const Letters& written) {
     return bytesOf((number.isNegative ? U"-" : U"") + (whole.empty() ? U"0" : whole) + part);
 }
 
-std::optional<Entry> readNumber(const Mask& mask, const Letters& written) {
+bool hasSignBehind(const Letters& keys) {
+    return keys.find_first_of(U"+-\u2212", keys.find_last_of(all_digits) + 1) != keys.npos;
+}
+
+std::optional<std::string> readLongNumber(const Mask& mask, const Letters& written) {
     const WrittenNumber around = writtenNumber(mask, written);
-    const std::optional<std::string> number = numberIn(mask, written);
-    if (!number || !isKnownAround(mask, around.before, around.after)) return {};
+    return isKnownAround(mask, around.before, around.after) ? numberIn(mask, written) : std::nullopt;
+}
+
+std::optional<Entry> readNumber(const Mask& mask, const Letters& written) {
+    const std::optional<std::string> number = readLongNumber(mask, written);
+    if (!number) return {};
     const Letters digits = lettersOf(*number).substr(number->starts_with('-'));
     const size_t point = std::min(digits.find(region().decimal), digits.size()), room = mask.integerRoom();
     const size_t zeros = hasEachPlace(mask) ? 0 : std::min(digits.find_first_not_of('0'), point);
@@ -95,7 +103,8 @@ std::optional<Entry> readNumber(const Mask& mask, const Letters& written) {
         std::min(entry.text.find(region().decimal, show(mask, nullptr).caret), entry.text.find_last_of(all_digits) + 1);
     if (point + 1 < digits.size())
         entry.caret = std::min(entry.caret + std::min(digits.size(), seen) - point, entry.text.size());
-    entry.isFull = point < digits.size() ? !isPoint(around.digits[0]) : point == room && !mask.decimalPlaces();
+    entry.isFull = point < digits.size() ? !isPoint(writtenNumber(mask, written).digits[0])
+                                         : point == room && !mask.decimalPlaces();
     return entry;
 }
 

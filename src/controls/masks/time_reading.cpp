@@ -44,6 +44,7 @@ public:
             const bool isOfDate =
                 part == Input::year || part == Input::month || part == Input::day || part == Input::dayOfYear;
             if (isOfDate && (order_.empty() || order_.back() != part)) order_.push_back(part);
+            if (part == Input::literal && !order_.empty() && order_.size() < 3) signs_ += place.literal;
         }
     }
 
@@ -58,7 +59,7 @@ public:
 private:
     // What the mask itself shows, such as "um", is a blank here, and so is what stands behind an hour.
     std::vector<Word> wordsOf(Letters written) const {
-        Letters own = mask_.has(Input::hour) ? U" H UHR " : U" ";
+        Letters own = mask_.has(Input::hour) ? U" H UHR T " : U" ";   // and before it in 2026-04-05T09:30
         for (const Place& place : mask_.places()) own += isLetter(place.literal) ? place.literal : ' ';
         own = upper(own) + U' ';
         written.resize(written.find_last_not_of(U" .,:") + 1);
@@ -100,7 +101,9 @@ private:
             std::vector<Entry> all;
             if (ofDate == words.size() || readTime(words.subspan(ofDate), time))
                 for (const Found& found : readDate(words.first(ofDate), time))
-                    if (const std::optional<Entry> entry = entryOf(found)) all.push_back(*entry);
+                    if (const std::optional<Entry> entry = entryOf(found);
+                        entry && std::ranges::find(all, entry->text, &Entry::text) == all.end())
+                        all.push_back(*entry);
             if (all.size() == 1) return all[0];
             if (!all.empty() || ofDate <= 1) return {};
         }
@@ -116,7 +119,10 @@ private:
                 isFull = false;
                 missing += U"00.";   // 7 pm has no minutes
             } else {
-                keys += std::exchange(missing, {}) + part->second + U'.';
+                Letters digits = part->second;
+                if (places[at].input == Input::fraction)
+                    digits.resize(std::max(digits.size(), places[at].runLength), '0');
+                keys += std::exchange(missing, {}) + digits + U'.';
             }
         }
         const Shown empty = show(mask_, nullptr);
@@ -157,7 +163,10 @@ private:
             const int32_t highest = highestOf(inputs[i]);
             if (!parts[i].isNumber() || (i && !hasOnly(signs, U" :.,"))) return false;
             if (highest && (digits.size() > 2 || numberIn(digits) > highest)) return false;
-            if (i && digits.size() == 1 && signs.find(':') == signs.npos) return false;   // 9.5 may be half past nine
+            const bool isFraction = inputs[i] == Input::fraction;
+            if (i && !isFraction && digits.size() == 1 && signs.find(':') == signs.npos)
+                return false;                                                          // 9.5 may be half past nine
+            if (inputs[i] == Input::second && signs != parts[1].signs) return false;   // 1:23.45, and 9:30 10:30
             found.parts[inputs[i]] = digits;
         }
         return readHalf(half, found);
@@ -197,13 +206,12 @@ private:
         const Word& last = numbers.back();
         const bool mayBeHour = mask_.has(Input::hour) && last.signs == U" " && last.text.size() == 2;
         if (mayBeHour && numbers.size() > 2 && numbers[1].signs != U" ") return {};
-        for (std::vector<Input> order : ordersFor(numbers)) {
+        std::vector<Found> all;
+        for (std::vector<Input> order : ordersFor(numbers, words.size() == 3)) {
             if (first.parts.contains(Input::month) && !std::erase(order, Input::month)) continue;
-            std::vector<Found> all;
             readParts(order, numbers, 0, first, all);
-            if (!all.empty()) return all;
         }
-        return {};
+        return all;
     }
 
     // 1 to 12; 0: none, or two, such as JU. Where the mask shows names, the first letters do, but in 02o2026 one is a slip.
@@ -222,13 +230,23 @@ private:
     }
 
     // That of the mask. But behind a year of four digits stands the month, and before one, where the mask doesn't tell, what the country has there.
-    std::vector<std::vector<Input>> ordersFor(const std::vector<Word>& numbers) const {
+    // So it may be where yyyy-mm-dd has other signs: 31.12.26 isn't a day of 2031 in Germany, and 05 04 26 may be one of two.
+    std::vector<std::vector<Input>> ordersFor(const std::vector<Word>& numbers, bool hasAll) const {
         std::vector<std::vector<Input>> orders{order_};
-        const bool isTold = mask_.has(Input::dayOfYear) || (order_[0] != Input::year && order_.size() == 3);
-        if (isYear(numbers[0].text))
+        if (isYear(numbers[0].text) || (hasAll && numbers[0].text.size() == 4)) {
             std::ranges::sort(orders.emplace_back(order_));
-        else if (isYear(numbers.back().text) && !isTold)
-            orders.push_back(Reader(Mask("[date]", mask_date), {}).order_);
+            return orders;
+        }
+        const auto hasSignsOf = [&](const Reader& other) {
+            return numbers.back().signs.find_first_of(other.signs_) != Letters::npos;
+        };
+        const bool isYearFirst = order_[0] == Input::year, isForeign = hasAll && isYearFirst && !hasSignsOf(*this);
+        const bool isTold = mask_.has(Input::dayOfYear) || (!isYearFirst && order_.size() == 3);
+        if (isTold || !(isForeign || isYear(numbers.back().text))) return orders;
+        const Mask usual("[date]", mask_date);
+        const Reader country(usual, old_);
+        if (isForeign && hasSignsOf(country)) orders.clear();
+        orders.push_back(country.order_);
         return orders;
     }
 
@@ -262,6 +280,7 @@ private:
     const Mask& mask_;
     const Letters& old_;
     std::vector<Input> order_;   // of its date
+    Letters signs_;              // between the parts of that
 };
 
 }   // namespace

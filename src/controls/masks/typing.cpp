@@ -17,14 +17,13 @@ bool isParted(const Letters& keys) {   // by a sign
 std::optional<Entry> readTyped(const Mask& mask, Letters keys, const Letters& old) {
     if (mask.isTime()) return readTime(mask, keys, old);
     if (mask.isNumber()) {
-        // A minus behind the digits is beside the 0 on the keyboard. It counts when it is pasted, from a ledger.
-        const size_t end = keys.find_last_of(U"0123456789") + 1;
-        if (keys.find_first_of(U"+-\u2212", end) != keys.npos) return {};
+        if (hasSignBehind(keys)) return {};
         // Who types all places of 000.00 means 123.45.
         const size_t decimals = mask.decimalPlaces();
         const auto digits = static_cast<size_t>(std::ranges::count_if(keys, isDigit));
         const bool hasAll = decimals && hasEachPlace(mask) && digits == mask.integerRoom() + decimals;
-        if (hasAll && std::ranges::none_of(keys, isPoint)) keys.insert(end - decimals, 1, region().decimal);
+        if (hasAll && std::ranges::none_of(keys, isPoint))
+            keys.insert(keys.find_last_of(U"0123456789") + 1 - decimals, 1, region().decimal);
         return readNumber(mask, keys);
     }
     const Shown empty = show(mask, nullptr);
