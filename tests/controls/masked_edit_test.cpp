@@ -899,6 +899,7 @@ TEST_F(MaskedFields, ANumberMayBeErasedAndTypedAnew) {
 TEST_F(MaskedFields, TypingGoesOnAfterAScriptHasWrittenBackWhatItRead) {
     for (const auto& [mask, kind, first, written, then, expected] :
          {std::tuple{"#,##0.00", mask_decimal, "1", "1.00", "50", "150|.00"},
+          {"#,##0.00", mask_decimal, "-", "0.00", "5", "-5|.00"},
           {"HH:MM", mask_time, "12", "12:00", "30", "12:30|"},
           {"##-###", mask_string, "12", "12", "345", "12-345|"}}) {
         field(mask, kind);

@@ -254,9 +254,9 @@ void MaskedEdit::setData(const void* value, By by) {
     const bool isNothing = !value || (mask_.isTime() && isNone(*static_cast<const SH_TIME*>(value)));
     const Content before = content();
     const bool isEntered = !isNothing && canBeValue(shown.text);
-    // A script writes back what it has read, and the person goes on.
+    // A script writes back what it has read, which is 0 after a minus alone, and the person goes on.
     if (by == By::program && !usesCodes_ && goesOn(before) && shown.text == before.text &&
-        isEntered == before.isEntered)
+        (isEntered == before.isEntered || (mask_.isNumber() && !typing_.keys.empty())))
         return;
     typing_ = {.isEntered = isEntered};
     if (usesCodes_) {
