@@ -1066,7 +1066,7 @@ TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
                   " column(name=color validate='color <> ~\"R~\"' edit.style=radio value(show=Red data=R) "
                   "value(show=Blue data=B)) column(name=begin type=time format='hh:mm')"
                   " column(name=day type=date edit(style=mask mask='dd.mm.yyyy')) column(name=share type=decimal "
-                  "format='0.0 %')",
+                  "format='0.0 %') column(name=code edit(style=mask mask='!!-####'))",
         "event list.ItemChanged ()\n if data = \"13\" then return 1\nend event\n"));
     application.run({[&] {
         SetFocus(application.window("list"));
@@ -1087,7 +1087,8 @@ TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
               {10, "9.5", "\"9.5\" can't be the value of \"Begin\". It takes a time, such as 16:45."},
               {11, "5.4.",
                "\"5.4.\" can't be the value of \"Day\". It takes a date with its year, such as 31.12.2026."},
-              {12, "1,2,5", "\"1,2,5\" can't be the value of \"Share\". It takes a number, such as 50 %."}}) {
+              {12, "1,2,5", "\"1,2,5\" can't be the value of \"Share\". It takes a number, such as 50 %."},
+              {13, "ABCD1", "\"ABCD1\" can't be the value of \"Code\". It takes a text such as AB-3456."}}) {
             if (column > 5 && column != 10) press({VK_TAB});
             type(typed);
             press({VK_RETURN});
