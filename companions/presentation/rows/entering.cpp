@@ -53,16 +53,10 @@ DateOrder dateOrderIn(const std::string& shown) {
     return day < month ? DateOrder::day_first : DateOrder::month_first;
 }
 
-// By the column's format: of its values, one may be called "Room 12".
-std::string shownNumber(Presentation& presentation, const Part& part, const char* number) {
-    const Part& column = presentation.description.columnPart(part.column);
-    return withPlainSigns(paintingOf(presentation).format(column, part.type).shown(*plainValue(number, part.type)));
-}
-
 // A column that shows 0.075 as 7.5 %. What was typed into a mask has become a number already.
-bool hasPercentages(Presentation& presentation, const Part& part, bool isUnmasked = true) {
+bool hasPercentages(Presentation& presentation, const Part& part, bool isUnmasked) {
     if (!isNumber(part.type) || (part.edit.style == EditStyle::mask && !isUnmasked)) return false;
-    const std::string one = shownNumber(presentation, part, "1");
+    const std::string one = shownText(presentation, part.column, *plainValue("1", part.type));
     return one.find('%') != one.npos && one.find("100") != one.npos;
 }
 
@@ -158,31 +152,28 @@ DateOrder importedOrder(Presentation& presentation, const Part& part, const std:
         return at == date.npos ? '\0' : date[at];
     };
     const char sign = signIn(text);
+    if (!sign || part.type == Type::time) return DateOrder::of_settings;
     const Value last = *plainValue("2026-12-31", part.type);
-    if (!sign || part.type == Type::time || sign == signIn(typedText(last))) return DateOrder::of_settings;
+    if (sign == signIn(typedText(last))) return DateOrder::of_settings;
     const std::string shown = shownText(presentation, part.column, last);
     const DateOrder order = shown.find(sign) == shown.npos ? DateOrder::of_settings : dateOrderIn(shown);
     return order == DateOrder::year_first && !typedValue(text, part.type, order) ? DateOrder::of_settings : order;
 }
 
-std::string withoutUnit(Presentation& presentation, const Part& part, const std::string& text) {
-    for (const std::string sign : {"", "-"}) {
-        const std::string one = shownNumber(presentation, part, (sign + "1").c_str());
-        const size_t first = std::min(one.find_first_of("0123456789"), one.size());
-        const size_t end = std::min(one.find_first_not_of("0123456789., ", first), one.size());
-        const std::string_view before = platform::trimmed(std::string_view(one).substr(0, first)),
-                               after = platform::trimmed(std::string_view(one).substr(end));
-        std::string_view amount = platform::trimmed(text);
-        if (!amount.starts_with(before) || !amount.ends_with(after)) continue;
-        amount = amount.substr(before.size(), amount.size() - std::min(before.size() + after.size(), amount.size()));
-        const std::optional<Value> number = typedValue(amount, Type::decimal);
-        if (!number || number->isNull || (!sign.empty() && amount.find_first_of("+-") != amount.npos)) continue;
-        const std::string factor = sign + (hasPercentages(presentation, part) ? "0.01" : "1");
-        SH_DEC meant;
-        if (MultiplyDecimal(&meant, &number->decimal, &plainValue(factor, Type::decimal)->decimal))
-            return typedText(Value::of(meant));
-    }
-    return text;
+std::optional<Value> importedNumber(Presentation& presentation, const Part& part, const std::string& text) {
+    const std::string_view signs = "., ", digits = "0123456789., ";
+    const auto isOf = [](std::string_view all, char each) { return all.find(each) != all.npos; };
+    size_t first = std::min(text.find_first_of("0123456789"), text.size());
+    if (first == 1 || (first > 1 && isOf(" -(", text[first - 2]))) first -= isOf(signs, text[first - 1]);   // .50
+    // 12.50 comes from another country where people write 12,50: there 1.250 is another number, too.
+    if (!typedValue(text.substr(first, text.find_first_not_of(digits, first) - first), Type::decimal)) return {};
+    const auto around = [&](std::string number) {
+        std::erase_if(number, [&](char each) { return isOf(digits, each); });
+        return number;
+    };
+    const std::optional<Value> value = typedNumber(part, text, true);
+    const std::string shown = value ? withPlainSigns(shownText(presentation, part.column, *value)) : "";
+    return value && around(shown) == around(text) ? value : std::nullopt;
 }
 
 bool hasRoomFor(const Part& part, const Value& value, const std::string& typed) {

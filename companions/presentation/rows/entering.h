@@ -25,8 +25,8 @@ std::string textToEdit(Presentation& presentation, Place place, uint32_t column)
 std::string textToEdit(Presentation& presentation, uint32_t column,
                        const Value& value);   // where a mask doesn't help, as on a web page
 
-// Without what the column shows around numbers: "7.5 €" becomes 7.5, "7.5 %" 0.075 and "(7.5)" -7.5 where these look so.
-std::string withoutUnit(Presentation& presentation, const Part& part, const std::string& text);
+// Spreadsheets copy numbers as they show them: "7.50 €", "7.5 %" and "(7.50)", if the column shows them so, too.
+std::optional<Value> importedNumber(Presentation& presentation, const Part& part, const std::string& text);
 
 // Files have the data of a column's values, and spreadsheets what people see: "Still open" becomes O, and AB-1234 loses what only its mask shows.
 std::string importedData(Presentation& presentation, const Part& part, const std::string& text);

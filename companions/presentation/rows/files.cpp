@@ -166,8 +166,7 @@ int64_t importText(Presentation& presentation, std::string_view text, char separ
             const DateOrder order = isTime(type) ? importedOrder(presentation, part, field) : DateOrder::of_settings;
             if (type == Type::text) field = importedData(presentation, part, field);
             std::optional<Value> value = typedValue(field, type, order);   // a text stays in the field
-            if (!value && isNumber(type))   // spreadsheets copy "7.50 €" as they show it, and names in place of numbers
-                value = typedValue(withoutUnit(presentation, part, field), type);
+            if (!value && isNumber(type)) value = importedNumber(presentation, part, field);
             if (!value && isNumber(type))
                 if (const std::string data = importedData(presentation, part, field); data != field)
                     value = plainValue(data, type);

@@ -163,10 +163,9 @@ private:
             const int32_t highest = highestOf(inputs[i]);
             if (!parts[i].isNumber() || (i && !hasOnly(signs, U" :.,"))) return false;
             if (highest && (digits.size() > 2 || numberIn(digits) > highest)) return false;
-            const bool isFraction = inputs[i] == Input::fraction;
-            if (i && !isFraction && digits.size() == 1 && signs.find(':') == signs.npos)
-                return false;                                                          // 9.5 may be half past nine
-            if (inputs[i] == Input::second && signs != parts[1].signs) return false;   // 1:23.45, and 9:30 10:30
+            const bool isShort = digits.size() == 1 && inputs[i] != Input::fraction;
+            if (i && isShort && signs.find(':') == signs.npos) return false;   // 9.5 may be half past nine
+            if (i == 2 && signs != parts[1].signs) return false;               // 1:23.45, and 9:30 10:30
             found.parts[inputs[i]] = digits;
         }
         return readHalf(half, found);
