@@ -108,7 +108,8 @@ std::optional<Value> typedTime(Presentation& presentation, const Part& part, con
     constexpr const char* days[] = {"mm/dd/yyyy", "dd/mm/yyyy", "yyyy/mm/dd"};
     std::string mask =
         hasDay ? days[static_cast<size_t>(order == DateOrder::of_settings ? dateOrderIn(usual) : order)] : "";
-    if (const size_t sign = shown.find_first_of(".-"); sign != shown.npos) std::ranges::replace(mask, '/', shown[sign]);
+    for (const char sign : {'-', '.'})   // which also tell the order
+        if (shown.find(std::string("26") + sign) != shown.npos) std::ranges::replace(mask, '/', sign);
     if (part.type != Type::date) mask += " hh:mm:ss:ffffff";
     if (part.type != Type::date && shown.find("16") == shown.npos) mask += " AM/PM";
     const ShortMemory data;

@@ -85,6 +85,9 @@ bool hasSignBehind(const Letters& keys) {
 }
 
 std::optional<std::string> readLongNumber(const Mask& mask, const Letters& written) {
+    const auto areSigns = [](char32_t one, char32_t next) { return isPlusOrMinus(one) && isPlusOrMinus(next); };
+    const Letters before = written.substr(0, written.find_first_of(all_digits));   // the plus of a mask, too
+    if (std::ranges::adjacent_find(before, areSigns) != before.end()) return {};
     const WrittenNumber around = writtenNumber(mask, written);
     return isKnownAround(mask, around.before, around.after) ? numberIn(mask, written) : std::nullopt;
 }

@@ -59,10 +59,11 @@ public:
 private:
     // What the mask itself shows, such as "um", is a blank here, and so is what stands behind an hour.
     std::vector<Word> wordsOf(Letters written) const {
-        Letters own = mask_.has(Input::hour) ? U" H UHR T " : U" ";   // and before it in 2026-04-05T09:30
+        Letters own = mask_.has(Input::hour) ? U" H UHR " : U" ";
         for (const Place& place : mask_.places()) own += isLetter(place.literal) ? place.literal : ' ';
         own = upper(own) + U' ';
         written.resize(written.find_last_not_of(U" .,:") + 1);
+        if (written.size() > 11 && written[7] == '-' && written[10] == 'T') written[10] = ' ';   // 2026-04-05T09:30
         std::vector<Word> words;
         Letters signs;
         for (size_t at = 0, end = 0; at < written.size(); at = end) {
@@ -232,7 +233,8 @@ private:
     // So it may be where yyyy-mm-dd has other signs: 31.12.26 isn't a day of 2031 in Germany, and 05 04 26 may be one of two.
     std::vector<std::vector<Input>> ordersFor(const std::vector<Word>& numbers, bool hasAll) const {
         std::vector<std::vector<Input>> orders{order_};
-        if (isYear(numbers[0].text) || (hasAll && numbers[0].text.size() == 4)) {
+        const bool isPlain = hasAll && numbers[0].text.size() == 4 && numbers.back().signs == U"-";   // 1683-11-02
+        if (isPlain || isYear(numbers[0].text)) {
             std::ranges::sort(orders.emplace_back(order_));
             return orders;
         }
