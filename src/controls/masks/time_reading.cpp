@@ -230,7 +230,7 @@ private:
     }
 
     // That of the mask. But behind a year of four digits stands the month, and before one, where the mask doesn't tell, what the country has there.
-    // So it may be where yyyy-mm-dd has other signs: 31.12.26 isn't a day of 2031 in Germany, and 05 04 26 may be one of two.
+    // Where yyyy-mm-dd is asked for, signs tell, too: 31.12.26 isn't a day of 2031 in Germany, but 05 04 26 may be one of two.
     std::vector<std::vector<Input>> ordersFor(const std::vector<Word>& numbers, bool hasAll) const {
         std::vector<std::vector<Input>> orders{order_};
         const bool isPlain = hasAll && numbers[0].text.size() == 4 && numbers.back().signs == U"-";   // 1683-11-02
@@ -238,16 +238,17 @@ private:
             std::ranges::sort(orders.emplace_back(order_));
             return orders;
         }
+        const bool isYearFirst = order_[0] == Input::year;
+        if (mask_.has(Input::dayOfYear) || (!isYearFirst && order_.size() == 3)) return orders;
+        const Mask usual("[date]", mask_date);
+        const Reader country(usual, old_);
         const auto hasSignsOf = [&](const Reader& other) {
             return numbers.back().signs.find_first_of(other.signs_) != Letters::npos;
         };
-        const bool isYearFirst = order_[0] == Input::year, isForeign = hasAll && isYearFirst && !hasSignsOf(*this);
-        const bool isTold = mask_.has(Input::dayOfYear) || (!isYearFirst && order_.size() == 3);
-        if (isTold || !(isForeign || isYear(numbers.back().text))) return orders;
-        const Mask usual("[date]", mask_date);
-        const Reader country(usual, old_);
-        if (isForeign && hasSignsOf(country)) orders.clear();
-        orders.push_back(country.order_);
+        const bool isToldBySigns = hasAll && isYearFirst, isOwn = !isToldBySigns || hasSignsOf(*this);
+        const bool isOfCountry = isToldBySigns && hasSignsOf(country);
+        if (isOfCountry && !isOwn) orders.clear();
+        if (isOfCountry || !isOwn || isYear(numbers.back().text)) orders.push_back(country.order_);
         return orders;
     }
 
