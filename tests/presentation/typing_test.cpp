@@ -1139,6 +1139,12 @@ TEST(PersonAtARowscape, HearsOfNumbersThatAMaskCuts) {
         }
         application.call("main", "Amount");
         type("123456");
+        application.call("main", "Taken");
+        const auto boxes = testing_platform::takeBoxes();
+        ASSERT_EQ(boxes.size(), 1u);
+        EXPECT_EQ(boxes[0].text, "\"123456\" can't be the value of \"Amount\". It takes a number up to 99,999.99.");
+        press({VK_ESCAPE});
+        type("123456");
         press({VK_BACK});   // who changes it has seen what is left
         EXPECT_NE(application.call("main", "Taken"), "0");
         testing_platform::takeBoxes();

@@ -298,11 +298,24 @@ std::string textLike(const std::string& mask) {
     return throughMask(mask, text);
 }
 
+// 99999.99 for #,##0.00, where a comma has room for a digit, too. Null for a mask of the country, and for percentages.
+Value highestUnder(std::string mask) {
+    if (mask.find('%') != mask.npos) return {};
+    mask.resize(std::min(mask.find(';'), mask.size()));
+    std::erase_if(mask, [](char each) { return std::string_view("#0,.").find(each) == std::string_view::npos; });
+    std::ranges::replace_if(
+        mask, [](char each) { return each != '.'; }, '9');
+    return plainValue(mask, Type::decimal).value_or(Value());
+}
+
 // Behind a refusal: what the column takes. Nothing where one value is chosen.
 std::string wantedIn(Presentation& presentation, const Part& part) {
     if (!allChoicesOf(presentation, part).all.empty()) return "";
     if (hasTextMask(part)) return " It takes a text such as " + textLike(part.edit.mask) + ".";
     if (hasBytes(part.type)) return "";
+    const bool hasRoom = isNumber(part.type) && part.edit.style == EditStyle::mask;
+    if (const Value highest = hasRoom ? highestUnder(part.edit.mask) : Value(); !highest.isNull)
+        return " It takes a number up to " + shownText(presentation, part.column, highest) + ".";
     constexpr std::pair<const char*, const char*> examples[] = {
         {"0.5", "a number"},
         {"12", "a whole number"},
