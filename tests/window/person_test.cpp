@@ -358,6 +358,7 @@ TEST(PersonTest, ATextThatGoesOnAtAButtonPressesNone) {
     const struct {
         const char *typed, *later, *told;
     } cases[] = {{"rose\tivy hedge\t12\n", "", ""}, {"rose\tivy ", "i", "invoice "},
+                 {"rose\t", "Lilly Pip\n", ""},    // he has come back, and believes to be in the field
                  {"rose\tx\tx\tUlm", "", "Ulm"},   // as people cross a box
                  {"rose\t ", "", "paid "},          {"rose\t\t\n", "", "invoice "},
                  {"\tii", "", "invoice invoice "}};
@@ -373,6 +374,22 @@ TEST(PersonTest, ATextThatGoesOnAtAButtonPressesNone) {
     }
     steps.push_back([&] { SendMessageA(application.window("main"), WM_CLOSE, 0, 0); });
     application.run(steps);
+}
+
+// Such as those of a calculator, which stand for its buttons.
+TEST(PersonTest, KeysThatAScriptHearsAreNoTextWhereNobodyCanType) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\ntype clear from PushButton within main\n string Text = "
+          "\"&Clear\"\nend type\n"
+          "event KeyDown ()\n Tag += \"k\"\nend event\n"
+          "public function string Told ()\n return Tag\nend function\n"}});
+    application.run({[] { typeText("1234"); },
+                     [&] {
+                         EXPECT_EQ(application.call("main", "Told"), "kkkk");
+                         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                     }});
 }
 
 // Who presses Save is asked by the field first, and answers by a press that closes the window: its release comes only later, elsewhere.

@@ -211,7 +211,10 @@ bool handleKey(HWND dialog, const MSG& message) {
         if (message.word > ' ' && mayBeginText(dialog, message)) return true;
         [[fallthrough]];
     case WM_SYSCHAR:
-        return message.word > ' ' && goToLetter(dialog, message.window, upperCode(static_cast<uint32_t>(message.word)));
+        if (message.word <= ' ') return false;
+        if (goToLetter(dialog, message.window, upperCode(static_cast<uint32_t>(message.word)))) return true;
+        if (message.message == WM_CHAR) loseLetter(message.window);
+        return false;
     default: return false;
     }
 }

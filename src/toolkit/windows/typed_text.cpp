@@ -9,6 +9,7 @@
 #include "toolkit/controls.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"
+#include "toolkit/user.h"
 #include "toolkit/windows/activation.h"
 #include "toolkit/windows/input.h"
 #include "toolkit/windows/thread_state.h"
@@ -23,6 +24,11 @@ bool isUnusedDialog(HWND window) {   // for which another one waits
     Locked guard(tables_lock);
     const Window* const top = find(activatedWith(window));
     return top && !top->isUsed && top->owner && top->owner->style & WS_DISABLED;
+}
+
+bool canType(HWND control) {
+    const intptr_t code = SendMessageA(control, WM_GETDLGCODE, 0, 0);
+    return !code || code & (DLGC_WANTCHARS | DLGC_WANTALLKEYS);   // others' windows may not tell
 }
 
 bool isLostKey(const MSG& message, bool isUnseen) {
@@ -40,18 +46,17 @@ bool isLostKey(const MSG& message, bool isUnseen) {
         typed.goOn(message.time);
         return false;
     }
-    const intptr_t code = SendMessageA(message.window, WM_GETDLGCODE, 0, 0);
-    const bool canType = !code || code & (DLGC_WANTCHARS | DLGC_WANTALLKEYS);   // others' windows may not tell
-    if (isUnseen || (!canType && goesOn && (writes || typed.isLost))) {
+    const bool takesText = canType(message.window);
+    if (isUnseen || (!takesText && goesOn && (writes || typed.isLost))) {
         typed.goOn(message.time);
         typed.isLost = key != VK_RETURN;
         return true;
     }
-    const bool presses = canType ? key == VK_RETURN : key != VK_TAB;
+    const bool presses = takesText ? key == VK_RETURN : key != VK_TAB;
     typed.end();
     if (!presses && (writes || goesOn)) typed.goOn(message.time);
     typed.unasked = 0;
-    if (!canType) return false;
+    if (!takesText) return false;
     typed.isBrokenOff = false;
     Locked guard(tables_lock);
     if (Window* const found = find(activatedWith(message.window))) found->isUsed = true;
@@ -140,6 +145,12 @@ bool platform::loseText(const MSG& message) {
 void platform::expectLostText(uint32_t from) {
     thread_state.typed.goOn(from);
     thread_state.typed.isLost = true;
+}
+
+void platform::loseLetter(HWND control) {
+    if (thread_state.keyRepeats || canType(control)) return;
+    expectLostText(thread_state.messageTime);
+    MessageBeep(0);
 }
 
 void platform::opensUnasked(HWND window) {

@@ -1,5 +1,7 @@
 #include "window/windows/keyboard.h"
 
+#include <algorithm>
+#include <array>
 #include <utility>
 
 #include "controls/masks/edit_mask.h"
@@ -13,11 +15,13 @@
 #include "toolkit/leaving.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/sheets.h"
+#include "toolkit/typed_text.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
 #include "window/dragging/dragging.h"
 #include "window/embedding/ole_controls.h"
+#include "window/events/dispatch.h"
 #include "window/events/posted_events.h"
 #include "window/tabs/pages.h"
 #include "window/tabs/tab_pages.h"
@@ -239,6 +243,28 @@ bool findControl(const FN_CTLDATA& parent, uint32_t letter, TakesLetter takes) {
     return false;
 }
 
+// A label, a picture or a frame, to which nobody comes but by a click, or the tabs of pages: whoever types on there means a field, and no
+// button's letter.
+bool isClicked(HWND window) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    return control &&
+           ((!control->tabOrder && control->type() != class_option_button) || control->type() == class_tab_control);
+}
+
+bool isHeardByScript(HWND window) {   // as the digits of a calculator with buttons
+    return nearestTo(window, [](const FN_CTLDATA& around) {
+        return std::ranges::any_of(
+            std::array{tokenOf("keydown"), tokenOf("keyup"), tokenOf("char")},
+            [&](uint32_t token) { return FN_InstHasScript(around.session, around.instance, token); });
+    });
+}
+
+bool takeLetter(HWND window, uint32_t letter) {   // without Alt
+    if (!isClicked(window) && FN_CtlMnemonic(window, letter)) return true;
+    if (letter > ' ' && !isHeardByScript(window)) platform::loseLetter(window);
+    return false;
+}
+
 // ---- what a control's procedure asks first
 
 void colorAnew(HWND window) {
@@ -253,14 +279,6 @@ void closeDropDown(HWND window) {
     if (control->kind() == kind_drop_down && control->style & CBS_DROPDOWN) SendMessageA(window, CB_SHOWDROPDOWN, 0, 0);
     if (control->type() == class_rowscape) SendMessageA(window, presentation_engine::close_lists, 0, 0);
     if (control->type() == class_tab_control || control->type() == class_user_object) FN_WndCloseDropDowns(window);
-}
-
-// A label, a picture or a frame, to which nobody comes but by a click, or the tabs of pages: whoever types on there means a field, and no
-// button's letter.
-bool isClicked(HWND window) {
-    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    return control &&
-           ((!control->tabOrder && control->type() != class_option_button) || control->type() == class_tab_control);
 }
 
 }   // namespace
@@ -288,7 +306,7 @@ intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr
     case WM_RBUTTONDOWN:
     case WM_MBUTTONDOWN: FN_IdleTouch(window); return 0;
     case WM_KEYDOWN: return FN_CtlKeyDown(window, message, word, value);
-    case WM_CHAR: return !isClicked(window) && FN_CtlMnemonic(window, static_cast<uint32_t>(word));
+    case WM_CHAR: return takeLetter(window, static_cast<uint32_t>(word));
     case WM_SYSKEYDOWN: answer_to_letter = 0; return SendMessageA(GetParent(window), message, word, value) == 0;
     case WM_SYSCHAR: return answer_to_letter = FN_CtlMnemonic(window, static_cast<uint32_t>(word));
     case WM_SYSCOMMAND: return std::exchange(answer_to_letter, 0);
