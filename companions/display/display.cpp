@@ -515,12 +515,14 @@ void Display::grab(bool on) try {
             if (grabs_ > 0 && --grabs_ == 0) xcb_ungrab_pointer(connection_.server, connection_.time);
             return;
         }
-        const auto owner = find(focus_);
-        if (grabs_++ > 0 || !owner) return;
+        if (grabs_++ > 0 || !focus_) return;
         constexpr uint16_t events =
             XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION;
-        xcb_grab_pointer_unchecked(connection_.server, 1, owner->window, events, XCB_GRAB_MODE_ASYNC,
+        // The server waits at each press and release until `handleButton` tells for whom it is. Below the window of a grab the window manager
+        // hears of those that are handed on, so that is the root.
+        xcb_grab_pointer_unchecked(connection_.server, 1, connection_.screen->root, events, XCB_GRAB_MODE_SYNC,
                                    XCB_GRAB_MODE_ASYNC, XCB_NONE, XCB_NONE, connection_.time);
+        xcb_allow_events(connection_.server, XCB_ALLOW_SYNC_POINTER, XCB_CURRENT_TIME);
     });
 } catch (const std::exception&) {
 }

@@ -74,6 +74,8 @@ private:
     void handleDragOfOthers(const xcb_client_message_event_t& event);
     void tellDrag(platform::presenting::DragStep step);
     template <class Event>
+    Event ofOurs(Event event);
+    template <class Event>
     HWND followMouse(const Event& event);   // the window that the server tells it to
 
     std::shared_ptr<ShownWindow> find(HWND window);

@@ -205,6 +205,17 @@ void Display::handleDragOfOthers(const xcb_client_message_event_t& event) {
     }
 }
 
+// While a menu or a list has the mouse, the root gets what it does outside our windows: that counts for the one in which the person is.
+template <class Event>
+Event Display::ofOurs(Event event) {
+    const auto active = event.event == connection_.screen->root ? find(focus_) : nullptr;
+    if (!active) return event;
+    event.event = active->window;
+    event.event_x = static_cast<int16_t>(event.root_x - active->real.x * scale_);
+    event.event_y = static_cast<int16_t>(event.root_y - active->real.y * scale_);
+    return event;
+}
+
 template <class Event>
 HWND Display::followMouse(const Event& event) {
     connection_.time = event.time;
@@ -231,9 +242,15 @@ void Display::handleButton(const xcb_button_press_event_t& event, bool down) {
     const HWND window = followMouse(event);
     MousePlace place = mousePlace(event);
     constexpr POINT nowhere{-0x4000, -0x4000};
-    // A menu or a list that has the mouse gets presses on other programs' windows, too.
-    if (down && grabs_ > 0 && place.seen != window) place = {nowhere, nowhere, place.seen};
     constexpr uint8_t wheel_up = 4, wheel_down = 5;
+    // A menu or a list that has the mouse also hears of presses on other programs' windows, and on the frames that the window manager draws. They
+    // close it, and then do there what they always do.
+    const bool isElsewhere = down && grabs_ > 0 && place.seen != window;
+    if (isElsewhere) place = {nowhere, nowhere, place.seen};
+    if (grabs_ > 0)
+        xcb_allow_events(connection_.server,
+                         isElsewhere && event.detail < wheel_up ? XCB_ALLOW_REPLAY_POINTER : XCB_ALLOW_SYNC_POINTER,
+                         XCB_CURRENT_TIME);
     if (event.detail < wheel_up)
         desk_.mouse(window, place, event.detail, down, event.state);
     else if (down && event.detail <= wheel_down)
@@ -268,9 +285,9 @@ void Display::handle(const xcb_generic_event_t& event) {
     case XCB_KEY_RELEASE: return handleKey(as<xcb_key_press_event_t>(event), kind == XCB_KEY_PRESS);
     case XCB_KEYMAP_NOTIFY: return letGoUnheard(as<xcb_keymap_notify_event_t>(event));
     case XCB_BUTTON_PRESS:
-    case XCB_BUTTON_RELEASE: return handleButton(as<xcb_button_press_event_t>(event), kind == XCB_BUTTON_PRESS);
+    case XCB_BUTTON_RELEASE: return handleButton(ofOurs(as<xcb_button_press_event_t>(event)), kind == XCB_BUTTON_PRESS);
     case XCB_MOTION_NOTIFY: {
-        const auto& move = as<xcb_motion_notify_event_t>(event);
+        const auto move = ofOurs(as<xcb_motion_notify_event_t>(event));
         const HWND window = followMouse(move);
         return desk_.mouse(window, mousePlace(move), 0, false, move.state);
     }

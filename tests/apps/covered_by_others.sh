@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
-# covered_by_others.sh KZ: a press beside an open menu or list goes to what the person sees there: to a field, but never to a button that
-# another program's window covers, and so is what somebody drags dropped. A window that another one opens before it is seen itself stays in
-# front of it.
+# covered_by_others.sh KZ: a press beside an open menu or list goes to what the person sees there: to a field, into another program's window or to
+# its title, but never to a button that such a window covers, and so is what somebody drags dropped. A window that another one opens before it is
+# seen itself stays in front of it.
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
@@ -108,6 +108,34 @@ for place in "15 10" "60 80"; do
     press 200 300
     await is_closed
 done
+application others <<'END'
+event Open ()
+   Open(main)
+end event
+END
+cat >"$folder/others/main.srw" <<'END'
+global type main from Window
+   string Title = "Others"
+   integer Width = 600
+   integer Height = 300
+end type
+event Open ()
+   Move(0, 2000)
+end event
+END
+"$kz" run "$folder/others" >"$folder/others.log" 2>&1 &
+await has_focus Others
+others=$(xdotool getwindowfocus) usual=$(seen)
+for height in 30 -10; do   # into it, and on its title
+    xdotool windowactivate --sync "$main"
+    open 60 80
+    xdotool mousemove --window "$others" -- 60 $height click 1
+    await has_focus Others
+    await is_closed
+done
+xdotool key alt+F4
+usual=$((usual - 1))
+await is_closed
 xdotool windowactivate --sync "$main"
 open 15 10
 press 380 300
