@@ -961,6 +961,47 @@ TEST(KeysTest, GoToTheWindowAroundAPartThatIsDisabledWhileSomebodyGoesOnInIt) {
                      }});
 }
 
+// It can't have them itself, but it may stand anywhere, and has them again when it is restored.
+TEST(KeysTest, LeadOnFromAListThatSomebodyMinimises) {
+    for (const std::string around : {"desk", "panel"}) {
+        SCOPED_TRACE(around);
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(desk)\nend event\n"},
+             {"desk.srw",
+              "global type desk from Window\nend type\n"
+              "type panel from UserObject within desk\n integer Width = 1500\n integer Height = 700\nend type\n"
+              "type rows from Rowscape within " +
+                  around +
+                  "\n boolean TitleBar = true\n boolean MinimizeBox = true\n integer Height = 600\nend type\n"
+                  "type name from TextField within desk\n integer Y = 800\n string Text = \"Ann\"\nend type\n"
+                  "type town from TextField within desk\n integer Y = 1000\nend type\n"
+                  "event rows.Constructor ()\n Create(\"rowscape(processing=grid) column(name=a)\")\n "
+                  "InsertRow(0)\nend event\n"}});
+        const auto focus = [&](const char* name, std::initializer_list<int32_t> keys) {
+            for (const int32_t each : keys) pressKey(each);
+            for (const int32_t each : keys) releaseKey(each);
+            serveMessages();
+            EXPECT_TRUE(hasFocus(application.window(name))) << name;
+        };
+        application.run({[&] {
+            focus("rows", {});
+            SendMessageA(application.window("rows"), WM_SYSCOMMAND, SC_MINIMIZE, 0);
+            focus("name", {VK_TAB});
+            typeText("Bo");
+            focus("town", {VK_TAB});
+            EXPECT_EQ(application.text("name"), "Bo");
+            focus("name", {VK_TAB});
+            focus("town", {VK_SHIFT, VK_TAB});
+            SendMessageA(application.window("rows"), WM_SYSCOMMAND, SC_RESTORE, 0);
+            focus("rows", {VK_TAB});
+            SendMessageA(application.window("rows"), WM_SYSCOMMAND, SC_MINIMIZE, 0);
+            SendMessageA(application.window("rows"), WM_SYSCOMMAND, SC_RESTORE, 0);
+            focus("rows", {});
+            SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+        }});
+    }
+}
+
 // It may cover the field then, where the rest would come unseen.
 TEST(KeysTest, GoToTheChildThatSomebodyMaximises) {
     Application application(

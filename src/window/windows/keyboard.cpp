@@ -45,6 +45,11 @@ thread_local Tabbing tabbing;
 
 thread_local HWND entered_field = 0;
 
+// A minimised list has the keys again when it is restored.
+bool takesKeys(const FN_CTLDATA& control) {
+    return FN_OleTakesFocus(control) && !IsIconic(control.window);
+}
+
 WindowState* windowAround(HWND control) {
     return windowStateOf(FN_FindFrameWindow(control));
 }
@@ -113,10 +118,18 @@ HWND application::FN_WndNextTabStop(const FN_CTLDATA& from) {
             target = around ? around->firstInTabOrder : 0;
         }
         const FN_CTLDATA* const found = FN_CtlFromHwnd(target);
-        if (!found || FN_OleTakesFocus(*found) || target == firstRefusing) return target;
+        if (!found || takesKeys(*found) || target == firstRefusing) return target;
         if (!firstRefusing) firstRefusing = target;
     }
     return target;
+}
+
+void application::FN_WndTabFromWindow(const FN_CTLDATA& window) {
+    const HWND first = FN_TabOrderBuild(window.session, window.window);
+    const WindowState* const state = windowStateOf(window.window);
+    const FN_CTLDATA* const last = state ? FN_CtlFromHwnd(state->controlToFocus) : nullptr;
+    const FN_CTLDATA* const from = last && last->next && IsIconic(last->window) ? last : FN_CtlFromHwnd(first);
+    enterByTab(from && !takesKeys(*from) ? FN_WndNextTabStop(*from) : first, window.window);
 }
 
 namespace {

@@ -31,6 +31,8 @@ private:
 };
 void FN_CtlFilled(HWND field);                    // a script has given it a value
 HWND FN_WndNextTabStop(const FN_CTLDATA& from);   // or the one before, with Shift. 0 for none
+// The window has the keys itself: the control where somebody was is hidden or minimised, or there was none.
+void FN_WndTabFromWindow(const FN_CTLDATA& window);
 // What a key stands for is looked for in the object that has the keys, then in each around it, up to the window: the same object may stand there
 // twice.
 template <class Search>

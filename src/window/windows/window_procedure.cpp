@@ -254,11 +254,7 @@ intptr_t pressKey(const Message& message) {
     fire(message, tokenOf("keydown"));
     touch(message);
     const FN_CTLDATA* control = message.control();
-    if (control && message.word == VK_TAB &&
-        GetFocus() == message.window) {   // its control was hidden, or there was none
-        SetFocus(FN_TabOrderBuild(control->session, message.window));
-        return 1;
-    }
+    if (control && message.word == VK_TAB && GetFocus() == message.window) return FN_WndTabFromWindow(*control), 1;
     return FN_WndDefaultCancelKey(message.window, message.word);
 }
 
