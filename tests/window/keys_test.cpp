@@ -1002,6 +1002,47 @@ TEST(KeysTest, LeadOnFromAListThatSomebodyMinimises) {
     }
 }
 
+// Somebody has called it, and would look for it behind the one with the refused value. That waits there until he comes back.
+TEST(KeysTest, GoToAWindowThatAMenuOpensThoughAValueIsRefused) {
+    for (const auto& [open, opened] :
+         {std::pair{"Open(paper)", "Open(news)"}, {"Open(desk)\n OpenSheet(paper, desk)", "OpenSheet(news, desk)"}}) {
+        SCOPED_TRACE(opened);
+        Application application(
+            {{"test.sra",
+              "global type test from Application\nend type\nevent Open ()\n " + std::string(open) + "\nend event\n"},
+             {"desk.srw", "global type desk from Window\n WindowType WindowType = WindowFrame\nend type\n"},
+             {"news.srw", "global type news from Window\nend type\ntype text from TextField within news\nend type\n"},
+             {"bar.srm",
+              "global type bar from Menu\nend type\ntype tell from Menu within bar\n string Text = "
+              "\"News~tCtrl+M\"\nend type\nevent tell.Clicked ()\n " +
+                  std::string(opened) + "\nend event\n"},
+             {"paper.srw",
+              "global type paper from Window\n string MenuName = \"bar\"\nend type\n"
+              "type rows from Rowscape within paper\nend type\n"
+              "event rows.Constructor ()\n Create(\"rowscape(processing=grid) column(name=price type=long)\")\n "
+              "InsertRow(0)\nend event\nevent rows.ItemChanged ()\n if data = \"7\" then return 1\nend event\n"}});
+        application.run({[&] {
+                             SetFocus(application.window("rows"));
+                             typeText("7");
+                             pressKey(VK_CONTROL);
+                             typeKey('M');
+                             releaseKey(VK_CONTROL);
+                         },
+                         [&] {
+                             EXPECT_EQ(takeBoxes().size(), 1u);
+                             EXPECT_TRUE(hasFocus(application.window("text")));
+                             SendMessageA(application.window("news"), WM_CLOSE, 0, 0);
+                         },
+                         [&] {
+                             EXPECT_TRUE(hasFocus(application.window("rows")));
+                             EXPECT_EQ(Application::textOf(GetFocus()), "7");
+                             typeKey(VK_ESCAPE);
+                             serveMessages();
+                             SendMessageA(platform::topLevelAround(application.window("paper")), WM_CLOSE, 0, 0);
+                         }});
+    }
+}
+
 // It may cover the field then, where the rest would come unseen.
 TEST(KeysTest, GoToTheChildThatSomebodyMaximises) {
     Application application(

@@ -183,14 +183,14 @@ bool letsGo(Presentation& presentation) {
 }
 
 // The keys have gone. Only what nobody could ask before is still to be taken over: a script has hidden the window, or moved the keys while
-// it heard of the item. What is refused gets them back.
+// it heard of the item. What is refused gets them back, but from no other window: somebody has called that by a command, and would look for it.
 void keysHaveGone(Presentation& presentation) {
     if (hasKeys(presentation) || presentation.view.isAccepting) return;
     const HWND window = presentation.window;
     const Held held = presentation.shared_from_this();
     if (presentation.view.isRefused() || acceptText(presentation) < 0) {
         if (!presentation.window || hasKeys(presentation) || !IsWindowVisible(window)) return;
-        SetFocus(window);
+        if (const HWND now = GetFocus(); !now || !platform::comesBack(window, now)) SetFocus(window);
     } else if (presentation.window && !hasKeys(presentation)) {
         fieldOf(presentation).follow();
         InvalidateRect(window, nullptr, 0);
