@@ -723,6 +723,9 @@ TEST(PersonAtARowscape, TypesMidnightIntoAnEmptyTime) {
         type("7");
         SendMessageA(GetFocus(), WM_UNDO, 0, 0);
         EXPECT_EQ(application.call("main", "Rate"), "null");
+        type("-");
+        EXPECT_EQ(application.call("main", "Rate"), "null") << "no number has followed";
+        press({VK_BACK});
         type("07");
         press({VK_BACK});
         EXPECT_EQ(application.call("main", "Rate"), "0") << "is left";

@@ -115,7 +115,8 @@ View::Typed FieldMask::asShown(const Value& item) const {
     if (type == mask_string) {
         typed.text = text(static_cast<const char*>(data));
     } else if (type == mask_number || type == mask_decimal) {
-        const std::optional<Value> value = typedValue(data ? static_cast<const char*>(data) : "", Type::decimal);
+        const bool isNothing = !data || (item.isNull && KZE_IsEmpty(field_));   // also behind a minus alone
+        const std::optional<Value> value = typedValue(isNothing ? "" : static_cast<const char*>(data), Type::decimal);
         if (value) typed.text = typedText(*value);
     } else {
         const Type own = type == mask_date ? Type::date : type == mask_time ? Type::time : Type::datetime;

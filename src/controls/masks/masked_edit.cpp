@@ -240,7 +240,8 @@ Shown MaskedEdit::format(const void* value) const {
 }
 
 bool MaskedEdit::isEmpty() const {
-    return !showsCode_ && !typing_.isEntered && content().text == masks::show(mask_, nullptr).text;
+    const Content now = content();
+    return !showsCode_ && !typing_.isEntered && (now.text == masks::show(mask_, nullptr).text || isOnlySign(now));
 }
 
 bool MaskedEdit::canBeValue(const Letters& shown) const {

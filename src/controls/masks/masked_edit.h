@@ -106,6 +106,7 @@ private:
     void useMaskAgain(char32_t character);
     void typeIntoMask(char32_t character);
     bool goesOn(const Content& now) const { return !typing_.isLeft && now == typing_.now; }
+    bool isOnlySign(const Content& now) const;
     void beginTyping(const Content& found);
     Typed typeKeys(const Content& before, const Letters& keys);
     bool lacksPlace() const;   // a value that was typed as a whole

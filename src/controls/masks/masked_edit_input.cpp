@@ -230,6 +230,12 @@ bool MaskedEdit::showRefused() {
     return true;
 }
 
+// A minus waits for its number, and is none by itself.
+bool MaskedEdit::isOnlySign(const Content& now) const {
+    return mask_.isNumber() && goesOn(now) && !typing_.made.isTaken && !lacksPlace() &&
+           std::ranges::any_of(typing_.keys, isPlusOrMinus);
+}
+
 bool MaskedEdit::lacksPlace() const {
     const KZE_TYPED keys = typed();
     return keys.alone && keys.extent == typed_too_much;
