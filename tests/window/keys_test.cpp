@@ -974,7 +974,7 @@ TEST(KeysTest, LeadOnFromAListThatSomebodyMinimises) {
                   around +
                   "\n boolean TitleBar = true\n boolean MinimizeBox = true\n integer Height = 600\nend type\n"
                   "type name from TextField within desk\n integer Y = 800\n string Text = \"Ann\"\nend type\n"
-                  "type town from TextField within desk\n integer Y = 1000\nend type\n"
+                  "type town from TextField within desk\n integer Y = 1000\n integer Accelerator = 116\nend type\n"
                   "event rows.Constructor ()\n Create(\"rowscape(processing=grid) column(name=a)\")\n "
                   "InsertRow(0)\nend event\n"}});
         const auto focus = [&](const char* name, std::initializer_list<int32_t> keys) {
@@ -997,6 +997,15 @@ TEST(KeysTest, LeadOnFromAListThatSomebodyMinimises) {
             SendMessageA(application.window("rows"), WM_SYSCOMMAND, SC_MINIMIZE, 0);
             SendMessageA(application.window("rows"), WM_SYSCOMMAND, SC_RESTORE, 0);
             focus("rows", {});
+            for (const char* from : {"rows", "town"}) {
+                SendMessageA(application.window("rows"), WM_SYSCOMMAND, SC_MINIMIZE, 0);
+                pressKey(VK_MENU);
+                typeText("t");
+                releaseKey(VK_MENU);
+                focus("town", {});
+                SendMessageA(application.window("rows"), WM_SYSCOMMAND, SC_RESTORE, 0);
+                EXPECT_FALSE(IsIconic(application.window("rows"))) << "by a letter from " << from;
+            }
             SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
         }});
     }

@@ -322,7 +322,7 @@ intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr
     case WM_CHAR: return takeLetter(window, static_cast<uint32_t>(word));
     case WM_SYSKEYDOWN: answer_to_letter = 0; return SendMessageA(GetParent(window), message, word, value) == 0;
     case WM_SYSCHAR: return answer_to_letter = FN_CtlMnemonic(window, static_cast<uint32_t>(word));
-    case WM_SYSCOMMAND: return std::exchange(answer_to_letter, 0);
+    case WM_SYSCOMMAND: return (word & 0xFFF0) == SC_KEYMENU ? std::exchange(answer_to_letter, 0) : 0;
     case WM_MOUSEMOVE: FN_IdleTouch(window); return FN_DragMouseMove(window, value);
     case WM_MOUSEWHEEL: return FN_DragWheel(window, word, value);
     case WM_LBUTTONDOWN:

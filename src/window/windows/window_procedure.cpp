@@ -389,6 +389,9 @@ intptr_t answer(const Message& message) {
         FN_WndCloseDropDowns(window);
         if (!leadsInto(message)) return 0;
         break;
+    case WM_SYSCHAR:
+        if (platform::isDown(VK_MENU) && FN_CtlMnemonic(window, static_cast<uint32_t>(message.word))) return 0;
+        break;
     case WM_SYSKEYDOWN:
     case WM_NCMOUSEMOVE:
     case WM_NCRBUTTONDOWN:
