@@ -12,7 +12,7 @@ from corrections import play, run
 
 ITEMS = 'Ash', 'Elm', 'Fir'
 FIELDS = {'main.name': 'n', 'main.amount': 'a', 'side.other': ''}   # and their letters
-TIMERS = [['timer Warn', 'pause 600', 'rest', key('Return'), 'serve', 'rest'], ['timer TellAndGoBack', 'serve', 'rest', 'timer Forget', 'serve', 'rest']]
+MEANWHILE = [['leave', 'serve', 'rest', 'return', 'serve'], ['timer Warn', 'pause 600', 'rest', key('Return'), 'serve', 'rest'], ['timer TellAndGoBack', 'serve', 'rest', 'timer Forget', 'serve', 'rest']]
 LIST = 'column(name=state width=60 value(show=Ash data=Ash) value(show=Elm data=Elm) value(show=Fir data=Fir)) column(name=note width=60)'
 FILES = {'main.srw': f'''global type main from Window
    string MenuName = "bar"
@@ -113,6 +113,10 @@ public function string LookAt_paid ()
    paid.SetFocus()
    return ""
 end function
+public function string LookAt_name ()
+   name.SetFocus()
+   return ""
+end function
 public function string LookAt_low ()
    low.SetFocus()
    return ""
@@ -180,37 +184,49 @@ class Person:
         self.desk, self.dice = desk, dice
         desk.do('await')
 
-    def begin(self):
-        """Something that is open: the keys, and what is chosen by them in `town` and in the column."""
+    def open(self, what):
+        """The keys and clicks, and what is chosen by them in `town` and in the column."""
         dice, marked = self.dice, self.dice.randint(0, 3)
         item = ITEMS[marked - 1] if marked else ''
         downs = [key('Down')] * marked
-        what = dice.choice(['town', 'column', 'menu', 'minimised', 'button', 'field'])
-        if what == 'town': return what, ['click town 125 10', 'serve', *downs], (item, '')
-        if what == 'column': return what, ['click rows 20 30', 'serve', key('F4'), 'serve', *downs], ('', item)
-        if what == 'menu': return what, ['letter f', 'serve', *[key('Down')] * dice.randint(0, 1)], ('', '')
-        if what == 'minimised': return what, ['do LookAt_low', 'serve', 'do Minimise', 'serve'], ('', '')
+        if what == 'town': return [dice.choice(['click town 125 10', 'press town 125 10\nserve\nrelease town 125 10']), 'serve', *downs], {'town': item}
+        if what == 'column': return ['click rows 20 30', 'serve', key('F4'), 'serve', *downs], {'state': item}
+        if what == 'menu': return ['letter f', 'serve', *[key('Down')] * dice.randint(0, 1)], {}
+        if what == 'minimised': return ['serve', 'do LookAt_low', 'serve', 'do Minimise', 'serve'], {}
         if what == 'button':
             text = dice.choice('xyz1') + ''.join(dice.choice('napsxe 1') for _ in range(dice.randint(1, 5)))
-            return what, [f'do LookAt_{dice.choice(["save", "paid"])}', 'serve', 'pause 550', 'type ' + text, *[key('Return')] * dice.randint(0, 1)], ('', '')
-        return what, ['type '], ('', '')
+            return ['serve', f'do LookAt_{dice.choice(["save", "paid"])}', 'serve', 'pause 550', 'type ' + text, *[key('Return')] * dice.randint(0, 1)], {}
+        return ['serve', 'do LookAt_name', 'serve'], {}
+
+    def go(self, field, what):
+        """From what was last."""
+        dice, letter = self.dice, FIELDS[field]
+        if letter and what != 'menu' and dice.random() < .4: return ['letter ' + letter]
+        if what == 'button' and letter and dice.random() < .5: return ['pause 550', 'type ' + letter]   # he looks, and means it
+        if what == 'minimised' and field == 'main.name' and dice.random() < .5: return [key('Tab')]
+        return dice.choice([[f'click {field} 20 10'], [f'press {field} 20 10', 'serve', f'release {field} 20 10']])
 
     def lead(self):
         """What is wrong then, or None."""
         dice, desk = self.dice, self.desk
         desk.ask('call Begin')
         desk.do('wheel name 1', 'serve', 'rest')   # the next click is a first one
-        what, commands, (town, state) = self.begin()
-        if what != 'menu' and dice.random() < .4: commands += ['serve', *dice.choice(TIMERS)]
-        field = dice.choice(list(FIELDS))
-        letter = FIELDS[field]
-        if letter and what != 'menu' and dice.random() < .4: way = 'letter ' + letter
-        else: way = f'click {field} 20 10'
-        commands += ['serve'] * dice.randint(0, 1) + [way] + ['serve'] * dice.randint(0, 1) + ['type 12', 'serve', 'rest']
+        commands, chosen, texts = [], {}, dict.fromkeys(FIELDS, '')
+        for what in dice.sample(['town', 'column', 'menu', 'minimised', 'button', 'field'], dice.randint(1, 3)):
+            more, marked = self.open(what)
+            commands += more
+            chosen |= marked
+            if what != 'menu' and dice.random() < .3: commands += ['serve', *dice.choice(MEANWHILE)]
+            if what == 'menu' or dice.random() < .6:
+                field = dice.choice([each for each in FIELDS if not texts[each]] or [None])
+                if not field: break
+                texts[field] = str(dice.randint(1, 99))
+                commands += ['serve'] * dice.randint(0, 1) + self.go(field, what) + ['serve'] * dice.randint(0, 1) + ['type ' + texts[field]]
+        commands += ['serve', 'click main.amount 20 10', 'serve', 'rest']
         desk.do(*commands)
-        told, now, boxes = desk.ask('call Told', 'where', 'boxes')
-        wanted = ['12' if each == field else '' for each in FIELDS] + [town, state, '']
-        if told != ';'.join(wanted): return f'{told}, not {";".join(wanted)}, in {now}: {commands}'
+        told, now, _ = desk.ask('call Told', 'where', 'boxes')
+        wanted = ';'.join([*texts.values(), chosen.get('town', ''), chosen.get('state', ''), ''])
+        if told != wanted: return f'{told}, not {wanted}, in {now}: {commands}'
 
 
 def faults(program, seed, count):
@@ -219,4 +235,4 @@ def faults(program, seed, count):
 
 
 if __name__ == '__main__':
-    run(faults, 'ways', [1, 4, 40])
+    run(faults, 'ways', [1, 2, 20])
