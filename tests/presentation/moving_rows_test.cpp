@@ -25,6 +25,8 @@ Compiled::Sources longList() {
         "public function string Search ()\n list.SetFilter(\"Mod(id, 10) = 0\")\n list.Filter()\n return \"\"\n"
         "end function\n"
         "public function string Empty ()\n Tag = \"empty\"\n return \"\"\nend function\n"
+        "public function string Few ()\n list.RowsDiscard(4, list.RowCount(), BufferMain)\n return \"\"\nend function\n"
+        "public function string Dismiss ()\n list.DeleteRow(2)\n return \"\"\nend function\n"
         "public function string Go ()\n list.SetRow(31)\n return \"\"\nend function\n"
         "public function string Here ()\n return String(list.GetItemNumber(list.GetRow(), 1))\nend function\n"
         "public function string Selected ()\n string all\n long row = list.GetSelectedRow(0)\n while row > 0\n"
@@ -71,6 +73,32 @@ TEST(MovingRows, StayBelowThePointer) {
         releaseButton(pointAt(75));
         serveMessages();
         EXPECT_EQ(application.call("main", "Selected"), "3;");
+        close(application);
+    }});
+}
+
+// A list that fits has nowhere to scroll to. Who presses before he can have seen that the rows are lower now gets the one at which he has aimed.
+TEST(MovingRows, ArePressedWhereSomebodyHasSeenThem) {
+    Application application(longList());
+    application.run({[&] {
+        const auto here = [&] { return application.call("main", "Here"); };
+        application.call("main", "Few");
+        serveMessages();
+        byTimer(application, "Read");
+        clickInList(application, 55);
+        EXPECT_EQ(here(), "2");
+        clickInList(application, 55);
+        EXPECT_EQ(application.call("main", "Told"), "double 2;");
+        rest();
+        clickInList(application, 55);
+        EXPECT_EQ(here(), "1");
+        rest();
+        byTimer(application, "Dismiss");
+        clickInList(application, 55);   // it has gone
+        EXPECT_EQ(here(), "null");
+        rest();
+        clickInList(application, 55);
+        EXPECT_EQ(here(), "2");
         close(application);
     }});
 }

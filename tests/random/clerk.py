@@ -379,9 +379,10 @@ class Clerk:
         return [f'click {dice.choice(["insert", "delete", "sort", "filter", "keep", "accept", "read", "ask"])}_it 20 8'], None
 
     def pointing(self):
-        """He is about to click on a row, or types behind a click, and looks for the first row or another one."""
+        """He is about to click on a row, perhaps while timers change the list, or types behind a click, and looks for the first row or another one."""
         place = f'a {self.dice.randint(40, 790)} {self.dice.randint(26, 155)}'
-        return self.dice.choice([[f'over {place}'], [f'over {place}', f'click {place}', 'type 7', key('Tab')], ['wheel a -5', TO_FIRST, 'over a 40 32'],
+        if self.dice.random() < .4: return ['look', f'over {place}', *self.others_work(), f'click {place}']
+        return self.dice.choice([[f'over {place}'], ['look', f'over {place}', f'click {place}', 'type 7', key('Tab')], ['wheel a -5', TO_FIRST, 'over a 40 32'],
                                  [f'wheel a {self.dice.choice([-2, -1, 1])}', 'over a 60 60']])
 
     def reading(self):
@@ -390,7 +391,10 @@ class Clerk:
         if self.dice.random() < .1: return ['timer HideAndAsk', 'look', key('Escape')]
         if self.dice.random() < .4: return ['timer ' + self.dice.choice(self.OTHER_WORK) for _ in range(self.dice.choice([1, 1, 2]))]
         away, back = self.dice.choice([([], []), ([], []), ([], []), (['leave'], ['return'])])
-        return [*away, *[self.dice.choice(['timer Hire', *self.COLLEAGUES, *self.window.others, *self.window.others]) for _ in range(self.dice.choice([0, 1, 1, 2]))], 'timer ReadAgain', *back]
+        return [*away, *self.others_work(), *back]
+
+    def others_work(self):
+        return [*[self.dice.choice(['timer Hire', *self.COLLEAGUES, *self.window.others, *self.window.others]) for _ in range(self.dice.choice([0, 1, 1, 2]))], 'timer ReadAgain']
 
     def showsOne(self, now): return self.window.isForm and now.room <= 2
 
@@ -431,7 +435,7 @@ class Clerk:
                     if wasSaved and entered and entered[0][1:] in unread: entered = None   # and others have changed it since
                     self.written, written = {item: unread[item] if isTyped else None for item in unread if ('a', *item) == self.place(now)}, {}
                 self.desk.do(command, 'serve')
-                if command[:5] == 'over ': aimed = under(self.desk.ask('call Under')[0], now.rows['a'])[1]
+                if command[:5] == 'over ': aimed = under(self.desk.ask('call Under')[0], now.rows['a'])[:2]
                 if command in self.COLLEAGUES: self.dismissed |= {*was_there} - {*self.stored()}
             before, now = now, State(self.desk)
             was_read = self.was_read('a', now) or now.heard.count(['again', 'a']) > commands.count('timer ReadAgain') + commands.count(READ)   # with a box
@@ -477,13 +481,14 @@ class Clerk:
     def aims(self, before, now, commands, aimed):
         """He hits the row that he sees, whatever timers do to the others, and changes nothing in a field that he hasn't chosen."""
         rows, old = [*now.rows['a']], [*before.rows['a']]
+        isGrouped = self.window.grouped['a'] or (self.window.is_shared and self.window.grouped['b'])
         his, row = before.at['a'][0], before.row
         isByOthers = all(each in ('serve', 'leave', 'return') or each[:5] == 'timer' for each in commands) and sum(each[6:10] in ('Hide', 'Take', 'Disc') for each in commands) < 2
         if row in old and row in rows and row != now.row and isByOthers:
             around = [(each.index(row), len(each) - each.index(row)) for each in (old, rows)]
             isLong = min(len(old), len(rows)) > now.room and not self.showsOne(now)   # else there is nowhere to scroll to, or the current one is seen
-            if isLong and all(a <= b for a, b in zip(*around)) and not self.window.grouped['a']: return f'{row} was under the pointer, and now {now.row}'
-        if {*rows} < {*old} and not any(one[0] == 'changed' for one in now.heard) and not self.window.grouped['a']:
+            if isLong and all(a <= b for a, b in zip(*around)) and not isGrouped: return f'{row} was under the pointer, and now {now.row}'
+        if {*rows} < {*old} and not any(one[0] == 'changed' for one in now.heard) and not isGrouped:
             isFiltered = commands == ['click filter_it 20 8'] and his in old
             if isFiltered and now.at['a'][0] != next((each for each in old[old.index(his):] if each in rows), rows[-1] if rows else '0'): return f'{his} was kept back, and he is in {now.at["a"]}'
             others = {each for each in commands if each[:4] not in ('serv', 'type', 'key ')}
@@ -491,7 +496,8 @@ class Clerk:
             if others and others <= {'timer HideOne', 'timer HideMost'} and rows != [each for each in old if each in rows]: return f'his row stands elsewhere: {old} became {rows}'
         if TO_FIRST in commands and rows and before.focus == 'a' == now.focus and (self.place(now) or ' ' * 3)[2] != 'lines' and now.at['a'][0] == rows[0] != now.row: return 'the first row is not seen'
         if commands[-1] == 'over a 60 60' and self.showsOne(now) and now.room < 1.5 and now.at['a'][0] not in ('0', now.row): return f'sees {now.row}, and is in {now.at["a"]}'
-        if aimed == '' and commands[-2:] == ['type 7', key('Tab')]:
+        if aimed and now.focus == 'a' and commands[-1][:6] == 'click ' and aimed[0] in rows and now.at['a'][0] not in (aimed[0], his, '0'): return f'he has aimed at {aimed[0]}, and is in {now.at["a"]}'
+        if aimed and aimed[1] == '' and commands[-2:] == ['type 7', key('Tab')]:
             for one in now.heard:
                 if one[:2] == ['changed', 'a'] and (*one[1:4],) != self.place(before): return f'has typed into {one[1:4]} by a click on no field'
 
@@ -632,7 +638,7 @@ def fault(program, seed, count):
             elif differs(clerk.steps) and differs(clerk.steps):
                 steps = fewest(clerk.steps, differs)
                 states = [without_pauses(desk, steps, pause) for pause in (1, 0)]
-                wrong = 'without pauses: ' + '; '.join(f'{name} is {states[1][name]}, not {states[0][name]}' for name in states[0] if states[0][name] != states[1][name])
+                wrong = 'without pauses: ' + '; '.join(f'{name} is {states[1].get(name)}, not {states[0].get(name)}' for name in {**states[0], **states[1]} if states[0].get(name) != states[1].get(name))
             return wrong and f'{wrong}\n   {window.country}, {window.columns}\n   {json.dumps([commands for commands, _ in steps], ensure_ascii=False)}'
         except Gone as gone:
             return f'the program has gone: {gone}\n   {json.dumps([commands for commands, _ in clerk.steps][-20:], ensure_ascii=False)}'

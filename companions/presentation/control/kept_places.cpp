@@ -8,6 +8,7 @@
 #include "control/field.h"
 #include "control/screen.h"
 #include "conversion.h"
+#include "handles.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
 #include "platform/within_memory.h"
@@ -16,6 +17,7 @@
 #include "rows/ordering.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
+#include "toolkit/messages/after_click.h"
 #include "toolkit/messages/dispatching.h"
 #include "view/layout.h"
 
@@ -23,12 +25,15 @@ namespace presentation {
 
 namespace {
 
+bool hasKey(const Presentation& presentation) {
+    return std::ranges::any_of(ownerOfRows(presentation).description.columnParts(), &Part::key);
+}
+
 std::vector<uint32_t> keyColumns(const Presentation& presentation) {   // all when none is a key
-    const auto parts = ownerOfRows(presentation).description.columnParts();
-    const bool hasKey = std::ranges::any_of(parts, &Part::key);
+    const bool areAll = !hasKey(presentation);
     std::vector<uint32_t> columns;
-    for (const Part& part : parts)
-        if (part.key || !hasKey) columns.push_back(part.column);
+    for (const Part& part : ownerOfRows(presentation).description.columnParts())
+        if (part.key || areAll) columns.push_back(part.column);
     return columns;
 }
 
@@ -351,6 +356,22 @@ std::vector<View::Seen> rowsSeen(Presentation& presentation) {
     return seen;
 }
 
+// With what stands around them for their groups.
+void tellSeen(Presentation& presentation, const platform::TellSeen& tell) {
+    const View& view = presentation.view;
+    const Rows& rows = *presentation.rows;
+    const RECT room = screenOf(presentation).rows;
+    for (uint32_t row = rowAt(presentation, view.top); rows.placeOf(row) != no_place; ++row) {
+        if (topOfRow(presentation, row) - view.top >= room.height()) break;
+        std::string key;
+        for (const std::string& item : keyOf(presentation, rows, rows.placeOf(row))) key += item + '\0';
+        for (const BandAt& each : bandsOfRow(presentation, row)) {
+            const int32_t top = room.top + each.top - view.top;
+            tell(RECT{room.left, top, room.right, top + each.height}.within(room), key + std::to_string(each.band));
+        }
+    }
+}
+
 // The first one of `View::seen` that is there: at its place, or with its key when all have come anew. 0 for none.
 uint32_t findSeen(const Presentation& presentation, size_t& which) {
     const std::vector<View::Seen>& seen = presentation.view.seen;
@@ -368,12 +389,20 @@ uint32_t findSeen(const Presentation& presentation, size_t& which) {
 
 }   // namespace
 
+void keepAim(const Presentation& presentation) {
+    const HWND window = presentation.view.window;
+    platform::keepAim(window, hasKey(presentation), [window](const platform::TellSeen& tell) {
+        if (const Held held = handles::find(window)) tellSeen(*held, tell);
+    });
+}
+
 void keepSeen(Presentation& presentation) {
     View& view = presentation.view;
     const bool isKnown = view.rowHeight && (view.ends.empty() || view.ends.size() == presentation.rows->count());
-    if (!view.seen.empty() || !view.window || !isKnown || !platform::isUnprompted()) return;
+    if (!view.window || !isKnown || !platform::isUnprompted()) return;
     const bool isLaidOut = std::exchange(view.isLaidOut, true);   // as he sees it: no function is called now
-    view.seen = rowsSeen(presentation);
+    if (view.seen.empty()) view.seen = rowsSeen(presentation);
+    keepAim(presentation);
     view.isLaidOut = isLaidOut;
 }
 

@@ -19,7 +19,7 @@
 //
 // Where a timer's script goes to a row or a field while he types, it is there until it ends. What it takes over of what is half typed stays his, and
 // what is no value yet is no mistake. The rows that he sees stay where they are on the screen, whatever it does to those above them: he may be just
-// about to click on one.
+// about to click on one. A list that fits has nowhere to scroll to: there his click finds the row (toolkit/messages/after_click.h).
 //
 // Scripts hear of the same row once for each thing that he does, and not after those of a timer or a server: they would read once more what stands
 // beside the list, where he may be typing, too, or this list for ever.
@@ -83,7 +83,8 @@ void keepSelected(Presentation& presentation, Place place);   // and then which 
 void goBack(Presentation& presentation);                      // also in others that share the rows
 void rowsHaveCome(Presentation& presentation);                // the rows that were read, in their order
 std::vector<Place> heldRows(Presentation& presentation);      // which stay in the list, whatever it is filtered by
-void keepSeen(Presentation& presentation);                    // `View::seen`, before the rows change
+void keepAim(const Presentation& presentation);               // before rows move below the pointer
+void keepSeen(Presentation& presentation);                    // the same, and `View::seen`, before the rows change
 bool bringSeen(Presentation& presentation);                   // false when none of them is there, or nothing was kept
 void goOn(Presentation& presentation);              // somebody goes to a row or a field: nothing leads him back then
 bool isTypedOn(const Presentation& presentation);   // the script that runs has interrupted somebody who types there

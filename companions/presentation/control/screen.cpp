@@ -175,6 +175,7 @@ void scrollTo(Presentation& presentation, int32_t left, int32_t top) {
     top = std::clamp(top, 0, farthestTop(presentation));
     const bool isAcross = left != view.left, isDown = top != view.top;
     if (!isAcross && !isDown) return;
+    if (isDown) keepAim(presentation);
     view.left = left;
     view.top = top;
     updateBars(presentation);

@@ -1,9 +1,20 @@
-// What moves things in a window waits until a person who is pressing a button of the mouse has let it go: the click would miss what he
-// has pressed on. A double click is one press, and so is a choice from a list or a menu that a click has opened.
+// A click hits what somebody has aimed at, though things in the window move.
+//
+// What moves them by his own doing waits until a person who is pressing a button of the mouse has let it go (`afterClick`). A double click is one
+// press, and so is a choice from a list or a menu that a click has opened.
+//
+// A timer's script may move them just before he presses, and people take a moment to see that. Whoever presses sooner has meant what he saw there:
+// the press arrives where that is now, and with it all that the mouse does until the button is up, and the second press of a double click. When it
+// has gone, the press is lost with a beep. So a list notes what is seen before it moves (`keepAim`). That counts until the change has been painted
+// and the person has had time to see it.
 
 #pragma once
 
 #include <functional>
+#include <string_view>
+
+#include "platform/types.h"
+#include "toolkit/rectangle.h"
 
 namespace platform {
 
@@ -11,5 +22,15 @@ namespace platform {
 void afterClick(std::function<void()> work);
 void finishClick();   // all that waits is done now: a script goes on with places and sizes
 bool isClicking();
+
+#pragma GCC visibility push(default)
+
+inline constexpr uint32_t time_to_see = 300;   // milliseconds
+// Tells of each item its place in the window, as far as it is seen, and its name. Where names are no keys, one that isn't there any more may have
+// changed in its place. Does nothing for a person's own script.
+using TellSeen = std::function<void(const RECT& place, std::string_view name)>;
+void keepAim(HWND window, bool haveKeys, std::function<void(const TellSeen& tell)> look);
+
+#pragma GCC visibility pop
 
 }   // namespace platform

@@ -1,13 +1,16 @@
 #include "toolkit/windows/input.h"
 
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 #include "platform/thread.h"
 #include "platform/within_memory.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
+#include "toolkit/messages/after_click.h"
 #include "toolkit/messages/dispatching.h"
+#include "toolkit/user.h"
 #include "toolkit/windows/activation.h"
 #include "toolkit/windows/creation.h"
 #include "toolkit/windows/paint_state.h"
@@ -82,13 +85,21 @@ bool isDoubleClick(const MouseTarget& target, const MSG& message) {
 // Who presses a button twice that closes its window, or opens another one, doesn't mean what lies there then. Who presses later may
 // have seen it, as the next of several boxes.
 bool isMeantForLastClick(const InputEvent& event, const MouseTarget& target, POINT point) {
-    constexpr uint32_t time_to_see = 300;
     if (event.kind != InputEvent::button || target.isCaptured) return false;
     const Click& last = thread_state.lastClick;
     const uint32_t press = pressOf(event.number);
     if (!event.down) return last.wasDropped() && last.message == press;
     return (last.message == press || last.message == press + frame_messages) &&
            followsLastClick(event.time, point, time_to_see) && paneOf(target.window) != last.pane;
+}
+
+// The place of what somebody means there, which may have moved since he aimed at it; nothing when it has gone.
+std::optional<POINT> placeMeant(const InputEvent& event, POINT point) {
+    constexpr uint32_t buttons = presenting::left_held | presenting::middle_held | presenting::right_held;
+    if (event.modifiers & buttons) return asPressed(point);
+    if (!event.isPress()) return point;
+    const bool isSecond = followsLastClick(event.time, asPressed(point), GetDoubleClickTime());
+    return isSecond || aim(point, event.time) ? std::optional(asPressed(point)) : std::nullopt;
 }
 
 MSG mouseMessage(const InputEvent& event, const MouseTarget& target, POINT point) {
@@ -171,7 +182,14 @@ bool isPassedOn(const InputEvent& event, HWND target) {
 Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
     // A list may have closed since: then the person has pressed on what was below it.
     const bool isThere = IsWindowVisible(event.window);
-    const POINT point = isThere ? onScreen(event) : event.onScreen;
+    const std::optional<POINT> meant = placeMeant(event, isThere ? onScreen(event) : event.onScreen);
+    if (!meant) {
+        takeOut(event);
+        thread_state.lastClick = {.message = pressOf(event.number)};
+        MessageBeep(MB_OK);
+        return Outcome::used_up;
+    }
+    const POINT point = *meant;
     if (event.isPress() && !thread_state.capture && pressWaits(event.window, point, event.time)) return Outcome::waits;
     const MouseTarget target = targetAt(isThere ? event.window : 0, point);
     if (!target.window || target.part == HTERROR) {

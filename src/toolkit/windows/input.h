@@ -32,6 +32,12 @@ inline constexpr uint32_t message_press_beside = 0x0B02;
 void askBeforePresses(HWND window);
 void takeMouseFromList();   // from such a window, before a key does what a press beside it would: what is marked there counts
 
+// messages/after_click.h: a press, from which on `asPressed` leads to what was meant. False when that has gone.
+bool aim(POINT point, uint32_t time);
+POINT asPressed(POINT point);
+void notePainted(HWND window);
+void forgetMoved();   // somebody has seen it
+
 POINT pointer();   // where the mouse is now, on the screen
 void movePointer(POINT point);
 inline constexpr uint32_t WM_NCMOUSELEAVE = 0x02A2;

@@ -16,6 +16,7 @@
 #include "toolkit/message.h"
 #include "toolkit/messages/dispatching.h"
 #include "toolkit/windows/caret.h"
+#include "toolkit/windows/input.h"
 #include "toolkit/windows/paint_state.h"
 #include "toolkit/windows/painting.h"
 #include "toolkit/windows/showing.h"
@@ -184,6 +185,7 @@ HDC BeginPaint(HWND window, PAINTSTRUCT* paint) {
 int32_t EndPaint(HWND window, const PAINTSTRUCT* paint) {
     if (!paint || !paint->context) return 0;
     closeWindowContext(paint->context);
+    notePainted(window);
     putCaretBack(window);
     return 1;
 }

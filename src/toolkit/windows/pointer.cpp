@@ -6,6 +6,7 @@
 #include "toolkit/input.h"
 #include "toolkit/menus/menu_loop.h"
 #include "toolkit/message.h"
+#include "toolkit/messages/after_click.h"
 #include "toolkit/windows/input.h"
 #include "toolkit/windows/showing.h"
 #include "toolkit/windows/tree.h"
@@ -33,12 +34,12 @@ void movePointer(POINT point) {
 using namespace platform::windows;
 
 int32_t GetCursorPos(POINT* point) {
-    *point = pointer();
+    *point = platform::pointerPlace();
     return 1;
 }
 
 POINT platform::pointerPlace() {
-    return pointer();
+    return isClicking() ? asPressed(pointer()) : pointer();
 }
 
 int32_t SetCursorPos(int32_t x, int32_t y) {

@@ -10,6 +10,7 @@
 #include "toolkit/message.h"
 #include "toolkit/presenter.h"
 #include "toolkit/testing_screen.h"
+#include "toolkit/windows/input.h"
 #include "toolkit/windows/paint_state.h"
 #include "toolkit/windows/thread_state.h"
 #include "toolkit/windows/tree.h"
@@ -88,6 +89,7 @@ void testing_platform::click(POINT point, int32_t button) {
 void testing_platform::rest() {
     windows::thread_state.lastClick = {};
     windows::thread_state.typed = {};
+    windows::forgetMoved();
 }
 
 void testing_platform::turnWheel(POINT point, int32_t steps) {
