@@ -97,8 +97,6 @@ struct ListState : FN_CTLDATA::State {
     }
     KZ_BITMAPLIST* images = nullptr;
     bool needsExtent = false;   // the width for its horizontal scroll bar is to be computed
-    std::string chosen;         // what was, when a timer's script emptied the list
-    uint64_t emptiedAt = 0;     // `platform::lastInput` then: it is chosen again if it comes back before the next
 };
 
 struct ListViewData : FN_CTLDATA::Data {

@@ -124,6 +124,11 @@ TEST_F(ComboBoxes, KeepTheChoiceWhileItemsComeAndGo) {
         const platform::Unprompted timer(true);
         send(CB_SETCURSEL, item);
     };
+    const auto refillByTimer = [&] {
+        const platform::Unprompted timer(true);
+        send(CB_RESETCONTENT);
+        for (const char* text : {"Aachen", "Görlitz", "Köln", "Lüneburg"}) send(CB_ADDSTRING, 0, text);
+    };
     for (const auto& [change, givenUp, marked] : std::vector<Case>{
              {[] {}, "Köln", "Lüneburg"},
              {[&] { send(CB_INSERTSTRING, 0, "Aachen"); }, "Köln", "Lüneburg"},
@@ -132,6 +137,7 @@ TEST_F(ComboBoxes, KeepTheChoiceWhileItemsComeAndGo) {
              {[&] { send(CB_DELETESTRING, 1); }, "", "Lüneburg"},
              {[&] { send(CB_DELETESTRING, 2); }, "Köln", "Köln"},
              {[&] { send(CB_RESETCONTENT), send(CB_ADDSTRING, 0, "a"), send(CB_ADDSTRING, 0, "b"); }, "", ""},
+             {refillByTimer, "Köln", "Lüneburg"},
              {[&] { selectByTimer(0); }, "Görlitz", "Lüneburg"},
          })
         for (const int32_t end : {VK_ESCAPE, VK_RETURN, VK_TAB}) {

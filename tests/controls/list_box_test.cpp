@@ -2,6 +2,7 @@
 
 #include "control_fixture.h"
 #include "toolkit/message.h"
+#include "toolkit/messages/dispatching.h"
 
 namespace {
 
@@ -201,6 +202,52 @@ TEST_F(ListBoxes, StayWithTheirItemsWhileOthersComeAndGo) {
     send(LB_SETTOPINDEX, 0);
     send(LB_INSERTSTRING, 0, "newest");   // which is seen
     EXPECT_EQ(send(LB_GETTOPINDEX), 0);
+}
+
+// A timer reads them all once more, and one has come above: nothing of what somebody sees and has chosen changes. Two have the same name.
+TEST_F(ListBoxes, StayAsTheyWereWhenATimerFillsThemAnew) {
+    const auto fillAnew = [&] {
+        send(LB_RESETCONTENT);
+        for (int32_t i = 0; i < 40; ++i) send(LB_ADDSTRING, 0, ("item " + std::to_string(i % 30)).c_str());
+    };
+    for (const uint32_t style : {0u, LBS_EXTENDEDSEL}) {
+        make("listbox", plain | style);
+        fillAnew();
+        send(LB_SETTOPINDEX, 30);
+        click(on(32));
+        pressKey(VK_CONTROL);
+        if (style) click(on(34)), send(LB_SETSEL, 1, 2), send(LB_SETTOPINDEX, 30);
+        releaseKey(VK_CONTROL);
+        {
+            const platform::Unprompted timer(true);
+            fillAnew();
+            send(LB_INSERTSTRING, 0, "new");
+        }
+        EXPECT_EQ(send(LB_GETTOPINDEX), 31);
+        EXPECT_EQ(send(LB_GETCURSEL), style ? 3 : 33);
+        EXPECT_EQ(selected(),
+                  std::string(3, '.') + (style ? 'x' : '.') + std::string(29, '.') + (style ? "x.x....." : "x......."));
+        DestroyWindow(control);
+    }
+}
+
+// It was there when he aimed at it.
+TEST_F(ListBoxes, GiveSomebodyWhatHeHasSeenUnderThePointer) {
+    make("listbox", plain);
+    fill({"Köln", "Lübeck", "Ulm"});
+    const POINT place = on(1);
+    const auto insert = [&] {
+        const platform::Unprompted timer(true);
+        send(LB_INSERTSTRING, 0, "Aachen");
+        serveMessages();
+    };
+    insert();
+    click(place);
+    EXPECT_EQ(textOf(LB_GETTEXT, send(LB_GETCURSEL)), "Lübeck");
+    insert();
+    rest();
+    click(place);
+    EXPECT_EQ(textOf(LB_GETTEXT, send(LB_GETCURSEL)), "Aachen");
 }
 
 // What stands on a list box may set the style when it sees WM_CREATE first. Each item that goes is told.

@@ -6,6 +6,7 @@
 #include "controls/classes.h"
 #include "controls/views/list_view.h"
 #include "controls/views/tree_view.h"
+#include "toolkit/messages/dispatching.h"
 
 namespace {
 
@@ -339,6 +340,16 @@ TEST_F(TypedNames, ChooseWhatWasThereBeforeWhereverItIsNow) {
     typeText("x");
     serveMessages();
     EXPECT_EQ(chosen(Kind::list), 3);
+    typeText("b");
+    serveMessages();
+    {
+        const platform::Unprompted timer(true);
+        send(LB_RESETCONTENT);
+        for (const char* const name : names) add(Kind::list, name);
+    }
+    typeText("x");
+    serveMessages();
+    EXPECT_EQ(chosen(Kind::list), 4);
 }
 
 // A blank switches an item or its box, but not within a name.

@@ -491,7 +491,6 @@ end event
         keys += ['serve'] * dice.randint(0, 1) + ['type ' + typed[at:]] * (at < len(typed))
         if at < len(typed) and place in ('texts', 'closed') and dice.random() < .2:   # a script brings others, or all anew
             keys[-1:-1] = ['serve', dice.choice(['timer Arrive', 'timer Refill'])]
-            if 'timer Refill' in keys: before = ''
         isOpened = place != 'texts' and dice.random() < .3
         if isOpened: keys.insert(0 if not isFree else len(keys), key('F4'))
         end = dice.choice([key('Tab'), key('Tab', 'Shift'), 'click texts 20 190', key('Return')])

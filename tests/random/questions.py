@@ -181,7 +181,7 @@ class Person:
             if opens:
                 way = dice.choice(['Escape', 'Return'])
                 done += [key(way), 'serve']
-                if way == 'Return' and not isFilled: chosen = wanted
+                if way == 'Return' and wanted in names: chosen = wanted   # it is still marked
         desk.do(*done)
         told = desk.ask('call Chosen_' + name)[0]
         desk.do('do Shut', 'serve')

@@ -7,6 +7,7 @@
 #include "platform/within_memory.h"
 #include "toolkit/contexts.h"
 #include "toolkit/controls/edit.h"
+#include "toolkit/controls/list_box.h"
 #include "toolkit/font.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
@@ -141,21 +142,17 @@ intptr_t ComboBox::answerCombo(uint32_t message, uintptr_t word, intptr_t value)
     case CB_ADDSTRING:
     case CB_INSERTSTRING: {
         const intptr_t added = toList(message == CB_ADDSTRING ? LB_ADDSTRING : LB_INSERTSTRING, word, value);
-        for (int32_t* each : {&selectedBefore_, &keyed_})
-            if (added >= 0 && *each >= added) ++*each;
+        if (added >= 0 && added == shownItem()) redrawField();   // it has come back
         if (isOpen_) placeList(SWP_NOZORDER);
         return added;
     }
     case CB_DELETESTRING: {
         const intptr_t left = toList(LB_DELETESTRING, word, value);
-        for (int32_t* each : {&selectedBefore_, &keyed_})
-            if (left != LB_ERR && *each >= index) *each = *each == index ? -1 : *each - 1;
         if (isOpen_) placeList(SWP_NOZORDER);
         redrawField();
         return left;
     }
     case CB_RESETCONTENT:
-        selectedBefore_ = keyed_ = -1;
         toList(LB_RESETCONTENT);
         if (!edit_ || !isUnprompted()) showSelected();   // else somebody may be typing there
         return CB_OKAY;
@@ -246,6 +243,7 @@ bool ComboBox::make(const CREATESTRUCTA& creation) {
                             0, isSimple ? window_ : 0, isSimple ? list_id : 0, creation.instance,
                             reinterpret_cast<void*>(static_cast<uintptr_t>(window_)));
     if (!list_) return false;
+    for (int32_t* each : {&selectedBefore_, &keyed_}) ListBox::of(list_)->follow(*each);
     setFont(0, false);
     fitField();
     layOut();

@@ -5,7 +5,9 @@
 
 #include "platform/text.h"
 #include "platform/within_memory.h"
+#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
+#include "toolkit/message.h"
 #include "toolkit/windows/classes.h"
 #include "toolkit/windows/input.h"
 
@@ -316,13 +318,15 @@ intptr_t ListBox::add(int32_t index, uintptr_t value) {
         made->height = static_cast<uint16_t>(std::clamp<uint32_t>(measured.height, 1, UINT16_MAX));
         index = std::min(index, count());
     }
+    keepSeen();
     items_.insert(static_cast<uint32_t>(index), std::move(made));
     const bool isInUse = selected_ >= 0 || hasFocus_;   // before that the caret stays with the first item
-    for (int32_t* place : {&selected_, &beforeTyping_})
+    for (int32_t* place : followed_)
         if (*place >= index) ++*place;
     for (int32_t* place : {&caret_, &anchor_})
         if (isInUse && *place >= index && count() > 1) ++*place;
-    if (index < top_) ++top_;                                // the rows stay under the pointer
+    if (index < top_) ++top_;   // the rows stay under the pointer
+    if (refill_) bringBack(index);
     const bool isFarBelow = index > top_ + client_.bottom;   // every item is at least a pixel high
     if (!isFarBelow || !barsAreOld_ || (wantsDownBar_ && !hasDownBar_)) itemsChanged(index);
     return index;
@@ -369,23 +373,78 @@ void ListBox::tellOfEnd(int32_t index) {
 bool ListBox::remove(int32_t index) {
     tellOfEnd(index);
     if (!isItem(index)) return false;
+    keepSeen();
     selectedCount_ -= item(index).isSelected;
     items_.take(static_cast<uint32_t>(index));
-    for (int32_t* place : {&selected_, &beforeTyping_})
-        if (*place == index) *place = -1;
-    for (int32_t* place : {&selected_, &beforeTyping_, &caret_, &anchor_, &top_})
+    for (int32_t* place : followed_)
+        if (*place >= index) *place = *place == index ? -1 : *place - 1;
+    for (int32_t* place : {&caret_, &anchor_, &top_})
         if (*place > index) --*place;
     for (int32_t* place : {&caret_, &anchor_}) *place = std::clamp(*place, 0, std::max(0, count() - 1));
     itemsChanged(index);
     return true;
 }
 
+void ListBox::keepSeen() {
+    keepAim(window_, false, [window = window_](const TellSeen& tell) {
+        if (const ListBox* const list = of(window)) list->tellSeen(tell);
+    });
+}
+
+void ListBox::tellSeen(const TellSeen& tell) const {
+    for (int32_t index = hasTexts() ? top_ : count(); isItem(index); ++index) {
+        const RECT place = placeOf(index);
+        if (place.top >= client_.bottom) break;
+        tell(place.within(client_), item(index).text());
+    }
+}
+
+void ListBox::missItems() {
+    if (!isUnprompted() || !hasTexts()) return refill_.reset();
+    if (!count()) return;   // emptied twice
+    const bool isInUse = selected_ >= 0 || hasFocus_;
+    refill_ = Refill{lastInput()};
+    std::unordered_map<std::string_view, int32_t> soFar;
+    for (int32_t index = 0; index < count(); ++index) {
+        const Item& gone = item(index);
+        Missed missed{soFar[gone.text()]++, gone.isSelected};
+        if (top_ > 0 && index >= top_ && index < top_ + wholeItems()) missed.line = index - top_;
+        for (int32_t* place : followed_)
+            if (*place == index) missed.places.push_back(place);
+        for (int32_t* place : {&caret_, &anchor_})
+            if (*place == index && isInUse) missed.places.push_back(place);
+        if (missed.isSelected || missed.line >= 0 || !missed.places.empty())
+            refill_->missed.emplace(gone.text(), std::move(missed));
+    }
+}
+
+void ListBox::bringBack(int32_t index) {
+    if (refill_->after != lastInput()) return refill_.reset();
+    if (refill_->top >= index) ++refill_->top;
+    const auto [from, to] = refill_->missed.equal_range(item(index).text());
+    auto found = to;
+    for (auto each = from; each != to; ++each)
+        if (each->second.above-- == 0) found = each;
+    if (found != to) {
+        const Missed& missed = found->second;
+        setSelected(index, missed.isSelected);
+        for (int32_t* place : missed.places) *place = index;
+        if (refill_->top < 0 && missed.line >= 0) refill_->top = std::max(0, index - missed.line);
+    }
+    const int32_t top = std::min(refill_->top, lastTop());
+    if (top <= top_) return;
+    top_ = top;
+    repaintAll();
+}
+
 void ListBox::removeAll() {
+    keepSeen();
+    withinMemory(false, [&] { return missItems(), true; });
     for (int32_t index = ownsDrawing() || hasData_ ? count() - 1 : -1; index >= 0; --index)
         if (isItem(index)) tellOfEnd(index);
     hasData_ = false;
     items_.clear();
-    selected_ = beforeTyping_ = -1;
+    for (int32_t* place : followed_) *place = -1;
     selectedCount_ = caret_ = anchor_ = top_ = 0;
     itemsChanged(0);
 }
@@ -439,6 +498,7 @@ void ListBox::selectRange(int32_t from, int32_t to, bool selected) {
 
 void ListBox::select(int32_t index) {
     if (is(LBS_NOSEL)) return;
+    refill_.reset();
     setSelected(selected_, false);
     selected_ = index;
     if (index < 0) return;

@@ -98,8 +98,10 @@ int32_t ListBox::lastTop() const {
 // ---- scrolling ---------------------------------------------------------------------------------------------------------
 
 void ListBox::scrollTo(int32_t top) {
+    refill_.reset();
     top = std::clamp(top, 0, lastTop());
     if (top == top_) return;
+    keepSeen();
     top_ = top;
     repaintAll();
     updateBars();

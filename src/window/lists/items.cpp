@@ -4,8 +4,6 @@
 #include <utility>
 
 #include "toolkit/controls/control.h"
-#include "toolkit/held_keys.h"
-#include "toolkit/message.h"
 #include "toolkit/window.h"
 #include "window/called_control.h"
 #include "window/lists/lists.h"
@@ -26,40 +24,15 @@ bool isSorted(const CalledControl& list, const ListMessages& messages) {
            list.style() & LBS_SORT;   // a drop-down list takes the place that it is told
 }
 
-// Nobody has asked a timer's script to fill a list anew: what is chosen there stays so when it comes back before anybody does something. Where people
-// can type, the text stays instead. What is only marked in an open list isn't chosen yet.
-struct Chosen {
-    explicit Chosen(const CalledControl& list)
-        : list(list), isDropDown(list.isOpen() && list->kind() == kind_drop_down) {
-        const bool isOneOfThem = isDropDown ? !FN_FindChildByClass(list.window(), "edit")
-                                            : !(list.style() & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL));
-        if (list.isOpen() && list->state && platform::isUnprompted() && isOneOfThem) state = &stateOf<ListState>(*list);
-    }
-    intptr_t place() const { return list.send(isDropDown ? CB_GETCURSEL : LB_GETCURSEL); }
-    void keep() const {
-        if (!state || !list.send(messagesOf(*list).count)) return;   // emptied twice
-        state->chosen =
-            isDropDown ? platform::controls::textOf(list.window()) : textOfItem(list.window(), list_messages, place());
-        state->emptiedAt = platform::lastInput();
-    }
-    bool isBack(std::string_view text) const {
-        return state && !text.empty() && text == state->chosen && state->emptiedAt == platform::lastInput() &&
-               place() < 0;
-    }
-
-    const CalledControl& list;
-    const bool isDropDown;
-    ListState* state = nullptr;   // null where nothing is kept
-};
-
-// The text of a drop-down list may have been set before it had this item.
+// The text of a drop-down list may have been set before it had this item; or a timer's script brings back the one that was chosen.
 int32_t add(const CalledControl& list, uint32_t message, int32_t index, std::string_view text) {
-    const bool isDropDown = message == CB_ADDSTRING || message == CB_INSERTSTRING, isBack = Chosen(list).isBack(text);
-    const bool isAwaited = isDropDown && list.isOpen() && list->text && !text.empty() && text == list->text &&
-                           platform::controls::textOf(list.window()).empty();
+    const bool isDropDown = message == CB_ADDSTRING || message == CB_INSERTSTRING;
+    const auto isEmpty = [&] { return platform::controls::textOf(list.window()).empty(); };
+    const bool mayShow = isDropDown && list.isOpen() && !text.empty() && isEmpty(),
+               isAwaited = mayShow && list->text && text == list->text;
     const int32_t place = placeOf(list.send(message, index, text.data()));
-    if ((isAwaited || isBack) && place > 0) list.send(isDropDown ? CB_SETCURSEL : LB_SETCURSEL, place - 1);
-    if (isBack && isDropDown) keepShownText(list.window());
+    if (isAwaited && place > 0) list.send(CB_SETCURSEL, place - 1);
+    if (mayShow && !isEmpty()) keepShownText(list.window());
     return place;
 }
 
@@ -114,7 +87,6 @@ int32_t findItem(obThis* session, int32_t count, const ListMessages& messages) {
 int32_t reset(obThis* session, int32_t count, const ListMessages& messages) {
     const CalledControl list(session);
     return list.giveInteger(Arguments(session, count), [&] {
-        Chosen(list).keep();
         if (list.send(messages.reset) < 0) return failed;
         if (&messages == &drop_down_messages) keepShownText(list.window());
         return 1;
