@@ -5,7 +5,6 @@
 
 #include "platform/text.h"
 #include "toolkit/user.h"
-#include "toolkit/words.h"
 
 namespace platform {
 
@@ -19,11 +18,9 @@ intptr_t look(const std::string& name, TypedName::Search otherwise, const TypedN
     intptr_t found = find(name, TypedName::Search::whole);
     if (found < 0) found = find(name + ' ', otherwise);   // 1 Kitchen before 10 Shelf
     if (found < 0) found = find(name, otherwise);
-    // A blank or a full stop means nothing behind a whole name.
-    const size_t last = characterStart(name.c_str(), static_cast<uint32_t>(name.size() - 1));
-    return found >= 0 || !last || isWordCharacter(characterIn(name, last).code)
-               ? found
-               : find(name.substr(0, last), TypedName::Search::whole);
+    // A blank or a full stop means nothing behind a whole name. A hyphen leads on to another one.
+    const bool endsWithSign = name.size() > 1 && (name.ends_with(' ') || name.ends_with('.'));
+    return found >= 0 || !endsWithSign ? found : find(name.substr(0, name.size() - 1), TypedName::Search::whole);
 }
 
 intptr_t heard(intptr_t found) {

@@ -303,6 +303,7 @@ TEST_F(TypedNames, ChooseNobodyElse) {
                                      {"Bern", "Ulm", 1200, "Ulm", 0},
                                      {"Bern ", "", 0, "Bern", 0},
                                      {"Bern.", "", 0, "Bern", 0},
+                                     {"Bern-", "", 0, before, 1},
                                      {"bern\b\b\b\b", "", 0, before, 0},
                                      {"x", "Bern", 100, before, 5},
                                      {"be", "", 0, *before == 'B' ? before : "Bernau", 0}}) {
