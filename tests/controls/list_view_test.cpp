@@ -10,6 +10,7 @@
 #include "controls/views/header.h"
 #include "toolkit/drawing.h"
 #include "toolkit/message.h"
+#include "toolkit/messages/dispatching.h"
 
 namespace {
 
@@ -729,6 +730,25 @@ TEST_F(ListViews, KeepTheRowsInViewWhileOthersComeAndGo) {
         change();
         EXPECT_EQ(send(LVM_GETTOPINDEX), top + by);
         EXPECT_EQ(cell(static_cast<int32_t>(send(LVM_GETTOPINDEX))), seen);
+    }
+}
+
+TEST_F(ListViews, GiveSomebodyWhatHeHasSeenUnderThePointer) {
+    for (const uint32_t style : {report, LVS_ICON | LVS_AUTOARRANGE, LVS_LIST}) {
+        makeView(style);
+        if (style == report) addColumn(0, "Name");
+        addMany(4);
+        const POINT place = on(1);
+        {
+            const platform::Unprompted timer(true);
+            add("new", 0, 0);
+        }
+        click(place);
+        EXPECT_EQ(selected(), "..x..") << style;
+        rest();
+        click(place);
+        EXPECT_EQ(selected(), ".x...") << style;
+        DestroyWindow(control);
     }
 }
 
