@@ -155,6 +155,27 @@ TEST_F(ComboBoxes, KeepTheChoiceWhileItemsComeAndGo) {
         }
 }
 
+// He looks at the one that he has marked by the mouse, and not at what a timer has moved below it.
+TEST_F(ComboBoxes, ClickOnTheMarkedItem) {
+    for (const auto& [moved, chosen] : {std::pair{0, "Köln"}, {1, "Görlitz"}}) {
+        makeWith(CBS_DROPDOWNLIST);
+        click(at(60, 20));
+        const auto height = static_cast<int32_t>(send(CB_GETITEMHEIGHT));
+        const POINT second = at(60, 20 + 2 * height);
+        moveMouse(second);
+        serveMessages();
+        {
+            const platform::Unprompted timer(true);
+            send(CB_INSERTSTRING, 0, "Aachen");
+        }
+        serveMessages();
+        rest();   // and sees it
+        click({second.x + moved, second.y});
+        EXPECT_EQ(text(), chosen);
+        DestroyWindow(control);
+    }
+}
+
 TEST_F(ComboBoxes, OpenUpwardsNearTheEndOfTheScreen) {
     SetWindowPos(parent, 0, 100, 660, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
     makeWith(CBS_DROPDOWN);

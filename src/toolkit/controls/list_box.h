@@ -132,7 +132,9 @@ private:
         int32_t top = -1;
     };
     std::optional<Refill> refill_;
-    std::vector<int32_t*> followed_{&selected_, &beforeTyping_};
+    std::vector<int32_t*> followed_{&selected_, &beforeTyping_, &aimed_};
+    int32_t aimed_ = -1;   // in an open list: where the mouse rests, whatever a timer's script has moved there since
+    POINT aimedAt_{};
     int32_t pointed_ = 0;   // where the mouse was last, while it is pressed
     bool hasFocus_ = false, isPressed_ = false, isScrolling_ = false, pressSelects_ = true, hasNews_ = false;
     int32_t wheelRest_ = 0;

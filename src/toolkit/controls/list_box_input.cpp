@@ -64,11 +64,16 @@ void ListBox::answerMouse(uint32_t message, POINT point) {
 // It has the mouse, also outside. The selection follows the pointer; a release on an item accepts it.
 void ListBox::answerOpen(uint32_t message, POINT point) {
     if (message == WM_CAPTURECHANGED) {
+        aimed_ = -1;
         if (!isScrolling_) notify(LBN_SELCANCEL);
         return;
     }
     if (GetCapture() != window_) return;
-    const int32_t index = client_.contains(point) ? itemAt(point) : -1;
+    if (aimed_ < 0 || point != aimedAt_) {
+        aimed_ = client_.contains(point) ? itemAt(point) : -1;
+        aimedAt_ = point;
+    }
+    const int32_t index = aimed_;
     if (index >= 0 && message != WM_RBUTTONDOWN) {
         select(index);
         if (message == WM_LBUTTONUP) notify(LBN_SELCHANGE);

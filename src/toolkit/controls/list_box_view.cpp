@@ -101,6 +101,7 @@ void ListBox::scrollTo(int32_t top) {
     refill_.reset();
     top = std::clamp(top, 0, lastTop());
     if (top == top_) return;
+    aimed_ = -1;
     keepSeen();
     top_ = top;
     repaintAll();
