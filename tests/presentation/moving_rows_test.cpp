@@ -204,10 +204,16 @@ TEST(MovingRows, AreTheCurrentOnesInAFormThatTheWheelScrolls) {
         EXPECT_EQ(typeAfter(-1), "2,3 of 3");
         EXPECT_EQ(application.call("main", "Second"), "x|3.0|O");
         EXPECT_EQ(application.call("main", "First"), "name 3|1.5|O");
+        type("5");
+        turnWheel(middle, 1);   // not in the middle of a text
+        serveMessages();
+        type("1");
+        press({VK_TAB});
+        EXPECT_EQ(application.call("main", "Second"), "x|51|O");
         const int32_t top = GetScrollPos(application.window("list"), SB_VERT);
         turnWheel(middle, -1);   // RowChanging keeps him
         serveMessages();
-        EXPECT_EQ(application.call("main", "Place"), "2,3 of 3");
+        EXPECT_EQ(application.call("main", "Place"), "2,4 of 3");
         EXPECT_EQ(GetScrollPos(application.window("list"), SB_VERT), top);
         close(application);
     }});

@@ -959,7 +959,11 @@ TEST(PersonAtARowscape, ReadsALongTextWithTheWheel) {
         EXPECT_EQ(after(-1), std::pair(last, true));
         EXPECT_EQ(after(1), std::pair(last - 3, true));
         EXPECT_EQ(after(-1), std::pair(last, true));
+        EXPECT_EQ(after(-1), std::pair(last, true));   // the same turn, which has come to its end
+        testing_platform::setClock(2026, 3, 1);
+        testing_platform::advanceClock(1000);
         EXPECT_FALSE(after(-1).second);
+        testing_platform::releaseClock();
         close(application);
     }});
 }

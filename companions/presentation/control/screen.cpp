@@ -253,7 +253,8 @@ bool showsOneRecord(const Presentation& presentation) {
            screenOf(presentation).rows.height() < 2 * heightOfBand(presentation, description.bandOf(BandKind::detail));
 }
 
-static void scrollToRecord(Presentation& presentation, int32_t position, int32_t line) {
+// In the middle of a text a finger on the wheel leads nobody to another one.
+static void scrollToRecord(Presentation& presentation, int32_t position, int32_t line, bool mayLeave) {
     constexpr int32_t ground = 8;   // below the fields: nobody misses that
     const View& view = presentation.view;
     const int32_t page = screenOf(presentation).rows.height();
@@ -261,13 +262,14 @@ static void scrollToRecord(Presentation& presentation, int32_t position, int32_t
     const auto last = [&](uint32_t row) { return std::max(top(row), top(row + 1) - page); };   // with all of its end
     const uint32_t now = view.row();
     uint32_t row = rowAt(presentation, std::clamp(position, 0, farthestTop(presentation)) + line / 2);
-    if ((row == now + 1 && view.top + ground < last(now)) || (row + 1 == now && view.top > top(now) + ground))
+    if (!mayLeave || (row == now + 1 && view.top + ground < last(now)) ||
+        (row + 1 == now && view.top > top(now) + ground))
         row = now;   // first the rest of this one
     if (!row || (row != now && goToRow(presentation, row) < 0)) return;
     scrollTo(presentation, view.left, std::clamp(position, top(row), last(row)));
 }
 
-void followBar(Presentation& presentation, int32_t bar, uint16_t code) {
+void followBar(Presentation& presentation, int32_t bar, uint16_t code, bool isByWheel) {
     const View& view = presentation.view;
     const Screen screen = screenOf(presentation);
     const bool isDown = bar == SB_VERT;
@@ -297,7 +299,7 @@ void followBar(Presentation& presentation, int32_t bar, uint16_t code) {
     if (isFromRight) position = farthestLeft(presentation) - position;
     if (!isDown) return scrollTo(presentation, position, view.top);
     if (showsOneRecord(presentation))
-        scrollToRecord(presentation, position, line);
+        scrollToRecord(presentation, position, line, !isByWheel || !view.typed);
     else
         scrollTo(presentation, view.left, position);
 }

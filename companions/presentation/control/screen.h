@@ -43,7 +43,7 @@ void bringFieldBack(
 // A form that has no room for two. It is the current one: what is typed, and what buttons do, is meant for it.
 bool showsOneRecord(const Presentation& presentation);
 void updateBars(Presentation& presentation);
-void followBar(Presentation& presentation, int32_t bar, uint16_t code);
+void followBar(Presentation& presentation, int32_t bar, uint16_t code, bool isByWheel = false);
 int32_t rowsToNextPage(Presentation& presentation, bool isUp);   // from the current one; below 0 upwards
 
 // ---- moving.cpp

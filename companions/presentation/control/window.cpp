@@ -329,7 +329,8 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         const int32_t height = heightOfBand(own, own.description.bandOf(BandKind::detail)),
                       lines = std::clamp(screenOf(own).rows.height() / std::max(1, height), 1,
                                          3);   // no row is passed over
-        for (int32_t line = 0; line < lines; ++line) followBar(own, SB_VERT, turned > 0 ? SB_LINEUP : SB_LINEDOWN);
+        for (int32_t line = 0; line < lines; ++line)
+            followBar(own, SB_VERT, turned > 0 ? SB_LINEUP : SB_LINEDOWN, true);
         return 0;
     }
     case WM_VSCROLL:

@@ -102,6 +102,7 @@ class Edit : public Recorded<Edit> {
     bool isDragging_ = false, dragsWords_ = false;
     size_t dragFrom_ = 0, dragTo_ = 0;   // the word where the drag began
     int32_t wheelRest_ = 0;
+    uint32_t wheelTurned_ = 0;   // `GetMessageTime`, when it has scrolled here
 };
 
 }   // namespace platform::controls

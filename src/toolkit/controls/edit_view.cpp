@@ -114,9 +114,13 @@ bool Edit::scrollByBar(int32_t bar, uintptr_t request) {
     return at != (down ? static_cast<ptrdiff_t>(firstLine_) : scrolledX_);
 }
 
+// Who comes to the end of the text and turns on doesn't mean what is around it.
 bool Edit::turnWheel(int32_t delta) {
+    constexpr uint32_t one_turn = 500;   // milliseconds
     const bool hasMore = delta > 0 ? firstLine_ > 0 : firstLine_ + visibleLines() < text_.lineCount();
-    if (!hasLines() || !hasMore) return false;
+    const auto now = static_cast<uint32_t>(GetMessageTime());
+    if (!hasLines() || (!hasMore && now - wheelTurned_ > one_turn)) return false;
+    wheelTurned_ = now;
     wheelRest_ += delta;
     const int32_t steps = wheelRest_ / WHEEL_DELTA;
     wheelRest_ -= steps * WHEEL_DELTA;
