@@ -313,7 +313,7 @@ void Display::show(HWND window, State state) try {
 // Whoever goes on typing in another program has the keys there: what a timer opens meanwhile only shows itself. A program that is just
 // starting, or has itself closed the window in which somebody worked, may ask for them.
 bool Display::isPersonElsewhere() {
-    const auto left = focus_ ? nullptr : find(active_);
+    const auto left = find(left_);
     if (!left || !left->isMapped) return false;
     const auto active = connection_.property(connection_.screen->root, "_NET_ACTIVE_WINDOW", 1);
     if (!active || xcb_get_property_value_length(active.get()) < static_cast<int>(sizeof(xcb_window_t))) return false;

@@ -120,6 +120,7 @@ private:
 
     std::map<xcb_window_t, HWND> numbers_;
     HWND focus_ = 0;                // as the server tells
+    HWND left_ = 0;                 // had the keyboard before another program
     HWND active_ = 0;               // the last one that the program or the person has chosen
     bool focusIsLeaving_ = false;   // held back for a moment: closing a dialog takes it away only to give it back
     uint64_t focusLeavesAt_ = 0;

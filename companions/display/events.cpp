@@ -83,7 +83,7 @@ int32_t Display::settleDue() {
     if (!focusIsLeaving_) return pause;
     if (now() < focusLeavesAt_) return 10;
     focusIsLeaving_ = false;
-    focus_ = 0;
+    left_ = std::exchange(focus_, 0);
     desk_.focused(0);
     return pause;
 }
@@ -144,6 +144,7 @@ void Display::handleFocus(const xcb_focus_in_event_t& event, bool in) {
         return;
     }
     focusIsLeaving_ = false;
+    left_ = 0;
     active_ = window;
     if (std::exchange(focus_, window) != window) desk_.focused(window);
 }

@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # covered_by_others.sh KZ: a press beside an open menu or list goes to what the person sees there: to a field, into another program's window or to
 # its title, but never to a button that such a window covers, and so is what somebody drags dropped. A window that another one opens before it is
-# seen itself stays in front of it.
+# seen itself stays in front of it, and leaves it the keys when a script says so.
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
@@ -119,8 +119,22 @@ global type main from Window
    integer Width = 600
    integer Height = 300
 end type
+type word from TextField within main
+end type
 event Open ()
    Move(0, 2000)
+   Open(news, this)
+   word.SetFocus()
+end event
+END
+cat >"$folder/others/news.srw" <<'END'
+global type news from Window
+   string Title = "News"
+   integer Width = 600
+   integer Height = 300
+end type
+event Open ()
+   Move(1000, 2000)
 end event
 END
 "$kz" run "$folder/others" >"$folder/others.log" 2>&1 &
@@ -134,7 +148,7 @@ for height in 30 -10; do   # into it, and on its title
     await is_closed
 done
 xdotool key alt+F4
-usual=$((usual - 1))
+usual=$((usual - 2))
 await is_closed
 xdotool windowactivate --sync "$main"
 open 15 10
