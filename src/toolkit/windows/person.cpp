@@ -41,7 +41,8 @@ void goTo(HWND window, ActivatedBy by) {
     const HWND left = std::exchange(thread_state.person, window);
     {
         Locked guard(tables_lock);
-        if (Window* const found = find(window)) found->firstOwner()->lastVisited = window;
+        Window* const found = find(window);   // a minimised one has the keys only in passing
+        if (found && !(found->style & WS_MINIMIZE)) found->firstOwner()->lastVisited = window;
     }
     if (left != window && by != ActivatedBy::program && keepsKeys(left)) forgetKeysOf(left);
 }

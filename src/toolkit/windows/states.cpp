@@ -92,6 +92,16 @@ std::vector<HWND> ownedThatFollow(HWND handle, bool isMinimised) {
     return following;
 }
 
+// Of a window and those that have come back with it: the dialog for which it waits, or that in which the person was last.
+HWND visitedOf(HWND owner, const std::vector<HWND>& owned) {
+    if (!IsWindowEnabled(owner))
+        if (const HWND dialog = dialogOf(owner)) return dialog;
+    Locked guard(tables_lock);
+    Window* const found = find(owner);
+    const HWND last = found ? found->firstOwner()->lastVisited : 0;
+    return std::ranges::find(owned, last) != owned.end() && canWork(find(last)) ? last : owner;
+}
+
 void takeOwnedAlong(HWND owner, uint32_t before, uint32_t state) {
     const bool isMinimised = state == WS_MINIMIZE;
     if (isMinimised == (before == WS_MINIMIZE)) return;
@@ -102,8 +112,7 @@ void takeOwnedAlong(HWND owner, uint32_t before, uint32_t state) {
             SetWindowPos(each, 0, 0, 0, 0, 0, (isMinimised ? SWP_HIDEWINDOW : SWP_SHOWWINDOW) | place_stays | quietly);
         }
         if (isMinimised || owned.empty()) return 0;
-        const HWND dialog = IsWindowEnabled(owner) ? 0 : dialogOf(owner);
-        leadDisplay(dialog ? dialog : owner);   // it gives the keys to each one that it shows anew
+        leadDisplay(visitedOf(owner, owned));   // it gives the keys to each one that it shows anew
         return 0;
     });
 }
