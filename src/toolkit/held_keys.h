@@ -11,6 +11,7 @@ namespace platform {
 
 bool isKeyHeld();    // the last key that the thread has taken was down already
 bool isKeyAgain();   // or it is the same as the one before
+bool isKeyQuick();   // it came as quickly behind that as people type
 
 uint64_t lastInput();   // another number after each key, press and movement that the thread has taken
 

@@ -1,13 +1,17 @@
 // What somebody types without looking at it.
 //
-// He goes on from field to field, with Tab and Enter between, and comes to a button, or a window opens in the middle of it. There a letter would press
-// one, were it not for this: a key that comes as quickly behind others as people type belongs to a text. On a button it is lost with a beep, and so is
-// all that follows as quickly, but for commands and a second Enter. So does a letter there that stands for nothing. In a window that a timer has just
-// opened all of it is lost, also Enter and a click.
+// What he types or scans in one go, each key within half a second of the one before, is one text. It belongs whole to the window where he began,
+// whatever opens in the middle of it:
 //
-// What he types or scans without a pause belongs to the field where he began, whole. So what is lost over a timer's question goes back, and that field
-// gets it when its window works again. Nothing goes back from what he has caused himself, which may be the box about a value that is refused, nor
-// what he types behind a click or a command.
+//     where it arrives               what becomes of it
+//     a field                        it stands there
+//     a button or a box to tick      it is lost with a beep, but for commands and a second Enter, and presses nothing. Tab leads on from there
+//     a question that he has caused  the same. It may be about a value that is refused, or about what he has called
+//     a timer's question             it goes back, and comes to that window once it works again, as if nobody had asked
+//
+// A key that comes alone may be an answer: Enter at once, and a letter when nothing has followed it. As long as he hasn't paused since a timer has asked,
+// he can't have read the question: it takes neither keys nor clicks, and an Enter that belongs to no text reaches nobody. What he types behind a click or
+// a command over it was meant for where that leads, and is lost.
 
 #pragma once
 
@@ -31,8 +35,9 @@ void expectLostText(uint32_t from);   // what comes as quickly behind this time
 void loseLetter(HWND control);        // the last message's, which stands for nothing. Nobody may be able to type there
 void opensUnasked(HWND window);       // if a timer does that; else what was to come to its owner is lost, too
 
-// A single letter, or a key such as Enter, may also be the answer to a question: then the field doesn't get the last key.
-void returnUnlessAnswer(HWND question);
+bool isUnasked(HWND question);   // a timer has opened it, and nobody has typed there since
+// The last key was meant for the window that this one has interrupted, if any, unless it proves to be the answer: then no text follows it at once.
+void returnKey(HWND question, bool mayBeAnswer);
 void noteAnswered();
 
 }   // namespace platform

@@ -240,7 +240,7 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
     start(dialog, value);
     if (isOpen(dialog)) {
         setWord(dialog, noticed_word, GetTickCount() + time_to_notice);
-        windows::thread_state.typed.end();
+        if (!isUnprompted()) windows::thread_state.typed.end();   // what he answers is no part of it
         opensUnasked(dialog);
         ShowWindow(dialog, SW_SHOW);
     }
@@ -257,7 +257,7 @@ void platform::handOver(MSG& message, const std::function<bool()>& takesKey) {
     const HWND dialog = WaitingWindows::dialogAround(message.window);
     if (loseText(message)) {
         if (isKeyHeld()) return;
-        if (dialog) setWord(dialog, letter_word, 0);   // it was no answer
+        if (dialog) forgetAnswer(dialog);
         return MessageBeep(0);
     }
     if (takesKey && takesKey()) return;

@@ -23,7 +23,7 @@ enum Word : int32_t {
     noticed_word = 44,   // of a modal one: the tick from which on keys are surely meant for its buttons
     warning_word = 48,   // the tick from which on it tells of a problem; 0 for none
     letter_word = 52,    // that may be the answer
-    chosen_word = 56,    // the button from which somebody has gone before then
+    chosen_word = 56,    // the button from which somebody has gone right before
     extra_bytes = 60,
 };
 inline constexpr uint32_t time_to_notice = 500;   // from when it is shown
@@ -61,5 +61,6 @@ bool serveKey(HWND dialog, const MSG& message);
 // Before a message is taken from the queue. A key for a command belongs to no text, nor does one that comes later: a letter before it was an answer,
 // which closes the dialog, and the key is for the window behind.
 void settleAnswer(HWND dialog, const MSG& next);
+void forgetAnswer(HWND dialog);   // it was the beginning of a text, as was the Tab before it
 
 }   // namespace platform::dialogs

@@ -132,24 +132,27 @@ void answerByLetter(HWND dialog, uint32_t = 0, uint32_t = 0, uint32_t = 0) {
     KillTimer(dialog, answer_timer);
     const auto letter = static_cast<uint32_t>(GetWindowLongA(dialog, letter_word));
     setWord(dialog, letter_word, 0);
+    if (letter == ' ') return pressDefault(dialog, GetFocus());
     if (letter) withinMemory(false, [&] { return goToLetter(dialog, GetFocus(), letter); });
 }
 
 // Somebody types without looking, and a message comes. A single letter may be the answer of somebody who knows what comes, and is one if nothing
-// follows; else it belongs to a text (typed_text.h). So does what no button has: 12 with Enter is no OK. Enter alone is an answer at once, and a
-// blank only behind Tab.
+// follows; else it belongs to a text (typed_text.h). So does what no button has: 12 with Enter is no OK. Enter alone is an answer at once. In a
+// question that nobody has asked for it stays so, also for a blank; in others that is an answer only behind Tab.
 bool mayBeginText(HWND dialog, const MSG& message) {
     const auto noticed = static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word));
-    const bool isUnread = isInputBefore(message.time, noticed);
-    const HWND chosenFrom = isUnread ? windowIn(dialog, chosen_word) : 0;
-    const uint32_t letter = message.message == WM_CHAR ? upperCode(static_cast<uint32_t>(message.word)) : 0;
     if (!noticed) return false;
-    if (!isUnread && (!letter || nextWithLetter(dialog, message.window, letter))) return false;
+    const bool isUnread = isInputBefore(message.time, noticed), isUnasked = platform::isUnasked(dialog);
+    const HWND chosenFrom = isKeyQuick() ? windowIn(dialog, chosen_word) : 0;
+    const bool isLetter = message.message == WM_CHAR || (isUnasked && message.word == VK_SPACE);
+    const uint32_t letter = isLetter ? upperCode(static_cast<uint32_t>(message.word)) : 0;
+    const bool mayAnswer = letter == ' ' || !letter || nextWithLetter(dialog, message.window, letter);
+    if (!isUnread && !isUnasked && mayAnswer) return false;
     if (!letter) {
-        returnUnlessAnswer(dialog);
+        returnKey(dialog, true);
         if (message.word == VK_SPACE) return !chosenFrom;
         // He goes down row after row, and one of them has asked.
-        if (message.word != VK_RETURN && !chosenFrom && isKeyAgain()) {
+        if (isUnread && message.word != VK_RETURN && !chosenFrom && isKeyAgain()) {
             expectLostText(message.time);
             return true;
         }
@@ -157,10 +160,10 @@ bool mayBeginText(HWND dialog, const MSG& message) {
         return false;
     }
     if (isKeyHeld()) return true;
-    if (chosenFrom) moveFocus(dialog, chosenFrom);   // it was the Tab before a word
-    setWord(dialog, chosen_word, 0);
+    if (!chosenFrom) setWord(dialog, chosen_word, 0);
     setWord(dialog, letter_word, letter);
-    returnUnlessAnswer(dialog);
+    returnKey(dialog, mayAnswer);
+    if (!mayAnswer) forgetAnswer(dialog);
     SetTimer(dialog, answer_timer, time_between_letters, answerByLetter);
     expectLostText(message.time);
     return true;
@@ -253,6 +256,11 @@ bool platform::dialogs::serveKey(HWND dialog, const MSG& message) {
 void platform::dialogs::settleAnswer(HWND dialog, const MSG& next) {
     const bool isKey = next.message == WM_KEYDOWN || next.message == WM_SYSKEYDOWN;
     if (isKey && (next.word == VK_CONTROL || isCommand(next) || !isTyping(next.time))) answerByLetter(dialog);
+}
+
+void platform::dialogs::forgetAnswer(HWND dialog) {
+    setWord(dialog, letter_word, 0);
+    moveFocus(dialog, static_cast<HWND>(SetWindowLongA(dialog, chosen_word, 0)));
 }
 
 int32_t IsDialogMessageA(HWND dialog, MSG* message) {

@@ -182,7 +182,8 @@ void rememberFocus(HWND window) {
 
 void noteInterrupted(HWND window, HWND before) {
     Locked guard(tables_lock);
-    if (Window* const found = find(window)) found->interrupted = isUnprompted() ? before : 0;
+    Window* const found = find(window);
+    if (found && !found->unseenUntil) found->interrupted = isUnprompted() ? before : 0;
 }
 
 void passLastFocus(HWND from, HWND to) {

@@ -243,8 +243,10 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
 Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
     const HWND top = activatedWith(event.window), focus = focusOfAll();
     if (event.isReturned && (top != thread_state.active || !thread_state.focus)) {
-        if (!top) dropInput(event.serial);   // it would come into another one
-        return Outcome::left;
+        if (top) return Outcome::left;
+        dropInput(event.serial);   // it would come into another one
+        if (!event.down) pressed(event.number, false);
+        return Outcome::used_up;
     }
     if (focus && (focus == top || IsChild(top, focus)) && isPassedOn(event, focus)) return Outcome::used_up;
     // One that stays waiting activates nothing: those for two windows would do so in turns.
@@ -266,7 +268,10 @@ Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remo
     if (!remove) return Outcome::taken;
     dropInput(event.serial);
     noteKey(event);
-    if (event.isReturned) thread_state.typed.goOn(event.time);   // a script may have led to a button
+    if (event.isReturned && !isTyping(event.time)) {   // a script may have led to a button
+        thread_state.typed.end();
+        thread_state.typed.goOn(event.time);
+    }
     return Outcome::taken;
 }
 

@@ -117,7 +117,8 @@ void forgetHeldKeys() {
 
 void noteKey(const InputEvent& event) {
     setModifiers(event.modifiers);
-    thread_state.keyRepeats = event.down && thread_state.keys.is(event.number, held);
+    const bool isHeld = thread_state.keys.is(event.number, held);
+    thread_state.keyRepeats = event.down && isHeld && !event.isReturned;   // the answer had the same key
     pressed(event.number, event.down);
     if (event.down && (event.number == VK_CAPITAL || event.number == VK_NUMLOCK))
         thread_state.keys.set(event.number, on, !thread_state.keys.is(event.number, on));
@@ -179,6 +180,16 @@ bool platform::isKeyAgain() {
         return thread_state.texts[(thread_state.nextText - back) % thread_state.texts.size()].key;
     };
     return keyBefore(1) == keyBefore(2);
+}
+
+bool platform::isKeyQuick() {
+    const auto& texts = thread_state.texts;
+    const KeyText& last = texts[(thread_state.nextText - 1) % texts.size()];
+    for (size_t back = 2; back <= texts.size(); ++back) {
+        const KeyText& before = texts[(thread_state.nextText - back) % texts.size()];
+        if (before.key < VK_SHIFT || before.key > VK_MENU) return last.time - before.time < time_between_letters;
+    }
+    return false;
 }
 
 platform::InputEvent platform::windows::lastKey() {

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <utility>
 
+#include "platform/clock.h"
 #include "toolkit/drawing/icon.h"
 #include "toolkit/input.h"
 #include "toolkit/menus/menu_record.h"
@@ -90,6 +91,10 @@ void testing_platform::rest() {
     windows::thread_state.lastClick = {};
     windows::thread_state.typed = {};
     windows::forgetMoved();
+    windows::thread_state.texts = {};
+    Locked guard(windows::tables_lock);
+    windows::Window* const active = windows::find(windows::thread_state.active);
+    if (active && active->unseenUntil) active->unseenUntil = GetTickCount();
 }
 
 void testing_platform::turnWheel(POINT point, int32_t steps) {

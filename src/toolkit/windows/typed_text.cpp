@@ -1,6 +1,5 @@
 #include "toolkit/typed_text.h"
 
-#include <tuple>
 #include <utility>
 
 #include "platform/clock.h"
@@ -31,7 +30,32 @@ bool canType(HWND control) {
     return !code || code & (DLGC_WANTCHARS | DLGC_WANTALLKEYS);   // others' windows may not tell
 }
 
-bool isLostKey(const MSG& message, bool isUnseen) {
+// He hasn't paused since a timer has opened it.
+bool comesUnseen(const MSG& message) {
+    Locked guard(tables_lock);
+    Window* const top = find(activatedWith(message.window));
+    const bool isUnseen = top && top->unseenUntil && isInputBefore(message.time, top->unseenUntil);
+    if (isUnseen) top->unseenUntil = message.time + time_between_letters;
+    return isUnseen;
+}
+
+// The window where this question has interrupted somebody, perhaps one over the other, and the control where he was last. Zeros for any other
+// window, and when somebody has used this one.
+std::pair<HWND, HWND> behind(HWND window) {
+    Locked guard(tables_lock);
+    const Window *top = find(window), *waiting = nullptr;
+    while (top && top->unseenUntil && !top->isUsed) top = waiting = find(top->interrupted);
+    if (!waiting) return {};
+    const Window* last = waiting;
+    while (const Window* const child = last->lastFocus ? find(last->lastFocus) : nullptr) last = child;
+    return {waiting->handle, last->handle};
+}
+
+bool presses(int32_t key, bool takesText) {
+    return takesText ? key == VK_RETURN : key != VK_TAB;
+}
+
+bool isLostKey(const MSG& message) {
     TypedText& typed = thread_state.typed;
     const auto key = static_cast<int32_t>(message.word);
     const KeyText* const kept = keptText(key, message.time);
@@ -39,8 +63,8 @@ bool isLostKey(const MSG& message, bool isUnseen) {
     const bool writes = static_cast<uint8_t>(kept->text[0]) > ' ';
     const bool edits = key < VK_SHIFT || (VK_ESCAPE <= key && key <= VK_DELETE);
     if (!writes && !edits) return false;   // Shift, F5
-    if (isKeyHeld()) return typed.isLost;
-    const bool goesOn = isTyping(message.time);
+    const bool isUnseen = comesUnseen(message), goesOn = isTyping(message.time);
+    if (isKeyHeld()) return typed.isLost |= isUnseen;
     // Behind a letter on a check box Tab leads on as always, unless the text belongs to a window that waits.
     if (key == VK_TAB && typed.isLost && goesOn && !isUnseen && !isUnusedDialog(message.window)) {
         typed.goOn(message.time);
@@ -48,30 +72,20 @@ bool isLostKey(const MSG& message, bool isUnseen) {
     }
     const bool takesText = canType(message.window);
     if (isUnseen || (!takesText && goesOn && (writes || typed.isLost))) {
-        typed.goOn(message.time);
-        typed.isLost = key != VK_RETURN;
+        // What presses something there was meant for the question, unless it belongs to a text.
+        const auto [waiting, control] = behind(activatedWith(message.window));
+        const bool mayBegin = writes || !(key == VK_ESCAPE || presses(key, canType(control)));
+        if (goesOn || mayBegin) typed.goOn(message.time);
+        typed.isLost = waiting || key != VK_RETURN;
         return true;
     }
-    const bool presses = takesText ? key == VK_RETURN : key != VK_TAB;
     typed.end();
-    if (!presses && (writes || goesOn)) typed.goOn(message.time);
-    typed.unasked = 0;
+    if (!presses(key, takesText) && (writes || goesOn)) typed.goOn(message.time);
     if (!takesText) return false;
     typed.isBrokenOff = false;
     Locked guard(tables_lock);
     if (Window* const found = find(activatedWith(message.window))) found->isUsed = true;
     return false;
-}
-
-// The window that a timer has interrupted by this one, and the control in it where the person was last. Zeros when somebody has used this one.
-std::pair<HWND, HWND> behind(HWND window) {
-    Locked guard(tables_lock);
-    const Window* const top = find(window);
-    const Window* const waiting = top && !top->isUsed ? find(top->interrupted) : nullptr;
-    if (!waiting || !(waiting->style & WS_DISABLED)) return {};
-    const Window* last = waiting;
-    while (const Window* const child = last->lastFocus ? find(last->lastFocus) : nullptr) last = child;
-    return {waiting->handle, last->handle};
 }
 
 void settleKeys(bool areAnswer) {
@@ -91,15 +105,14 @@ void dropReturned(HWND waiting) {
         if (event.isReturned && event.window == waiting) dropInput(event.serial);
 }
 
-// The last key, which this window has just got.
-void returnKey(HWND from, bool mayBeAnswer) {
-    if (thread_state.typed.isBrokenOff) return;
-    auto [window, field] = behind(activatedWith(from));
-    while (window && !(SendMessageA(field, WM_GETDLGCODE, 0, 0) & DLGC_WANTCHARS))
-        std::tie(window, field) = behind(window);   // one question over the other
+}   // namespace
+
+void platform::returnKey(HWND question, bool mayBeAnswer) {
+    const HWND window = thread_state.typed.isBrokenOff ? 0 : behind(activatedWith(question)).first;
     if (!window) return;
     withinMemory(false, [&] {
-        if (!mayBeAnswer) settleKeys(false);
+        const bool isBeginning = !isKeyQuick();
+        if (isBeginning || !mayBeAnswer) settleKeys(isBeginning);
         InputEvent key = lastKey();
         key.window = window;
         key.isReturned = true;
@@ -112,7 +125,9 @@ void returnKey(HWND from, bool mayBeAnswer) {
     });
 }
 
-}   // namespace
+bool platform::isUnasked(HWND question) {
+    return behind(question).first;
+}
 
 bool platform::isTyping(uint32_t time) {
     return thread_state.typed.until && isInputBefore(time, thread_state.typed.until);
@@ -128,17 +143,13 @@ bool platform::isCommand(const MSG& message) {
 bool platform::loseText(const MSG& message) {
     TypedText& typed = thread_state.typed;
     const bool isClick = message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
-    const bool isUnseen = isTyping(message.time) && isInside(message.window, typed.unasked);
     if (isClick || isCommand(message)) {
         typed.isBrokenOff = true;
-        if (isUnseen)
-            typed.goOn(message.time);
-        else if (message.message != WM_KEYDOWN)
-            typed.end();
-        return isUnseen;
+        if (message.message != WM_KEYDOWN) typed.end();
+        return comesUnseen(message);
     }
-    if (message.message != WM_KEYDOWN || !isLostKey(message, isUnseen)) return false;
-    returnKey(message.window, false);
+    if (message.message != WM_KEYDOWN || !isLostKey(message)) return false;
+    if (isTyping(message.time) && !isKeyHeld()) returnKey(message.window, false);
     return true;
 }
 
@@ -154,15 +165,17 @@ void platform::loseLetter(HWND control) {
 }
 
 void platform::opensUnasked(HWND window) {
-    if (!isUnprompted()) return dropReturned(GetWindow(window, GW_OWNER));
-    expectLostText(GetTickCount());
-    thread_state.typed.unasked = window;
-}
-
-void platform::returnUnlessAnswer(HWND question) {
-    returnKey(question, true);
+    const HWND owner = GetWindow(window, GW_OWNER);
+    if (!isUnprompted()) return dropReturned(owner);
+    if (!isUnasked(owner)) thread_state.typed.isBrokenOff = false;   // it has led where he is
+    Locked guard(tables_lock);
+    Window* const found = find(window);
+    if (!found) return;
+    found->unseenUntil = GetTickCount() + time_between_letters;
+    if (!found->interrupted && thread_state.active != window) found->interrupted = thread_state.active;
 }
 
 void platform::noteAnswered() {
+    thread_state.typed.end();
     withinMemory(false, [] { return settleKeys(true), true; });
 }

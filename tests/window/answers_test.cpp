@@ -1,0 +1,141 @@
+// Somebody types while a timer asks. What he types in one go belongs to the window where he is; a key alone answers, once he has seen the question.
+
+#include <unistd.h>
+
+#include "fixture.h"
+#include "platform/testing.h"
+#include "toolkit/input.h"
+#include "toolkit/user.h"
+
+namespace {
+
+constexpr const char* fields = R"script(
+type of_phone from Label within main
+   string Text = "&Phone"
+end type
+type phone from TextField within main
+end type
+type breakfast from CheckButton within main
+   string Text = "&Breakfast"
+end type
+type rate from PushButton within main
+   string Text = "&Rate"
+end type
+type remark from TextField within main
+end type
+event breakfast.Clicked ()
+   main.Did += "ticked "
+end event
+event rate.Clicked ()
+   main.Did += "rated "
+end event
+public function string Told ()
+   return Did + phone.Text + ";" + remark.Text
+end function
+)script";
+
+constexpr const char* list = R"script(
+type rows from Rowscape within main
+   integer Width = 1500
+   integer Height = 500
+end type
+type save from PushButton within main
+   string Text = "&Save"
+   boolean DefaultButton = true
+end type
+event rows.Constructor ()
+   Create("rowscape(processing=grid) column(name=remark width=200) column(name=b width=200)")
+   InsertRow(0)
+   InsertRow(0)
+   SetItem(1, "remark", "")
+   SetItem(2, "remark", "old")
+   SetRow(1)
+end event
+event save.Clicked ()
+   main.Did += "saved "
+end event
+public function string Told ()
+   long i
+   rows.AcceptText()
+   string b[2]
+   for i = 1 to 2
+      if not IsNull(rows.GetItemString(i, 2)) then b[i] = "/" + rows.GetItemString(i, 2)
+   end for
+   return Did + rows.GetItemString(1, 1) + b[1] + ";" + rows.GetItemString(2, 1) + b[2]
+end function
+)script";
+
+// In `typed` a "?" is the moment when the timer asks, and "|" a pause of somebody who looks or thinks.
+struct Play {
+    const char *window, *typed, *told;
+};
+
+std::string played(const Play& play, const char* isDefault = "true") {
+    std::string window = std::string("global type main from Window\n string Did\n long Answer\nend type\n") +
+                         "event Timer ()\n Answer = MessageBox(\"Shop\", \"Yes?\", IconQuestion, ButtonsYesNo)\n"
+                         "end event\npublic function string Answered ()\n return String(Answer)\nend function\n" +
+                         play.window;
+    if (const size_t at = window.find("DefaultButton = true"); at != std::string::npos)
+        window.replace(at + 16, 4, isDefault);
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw", window}});
+    testing_platform::showBoxes(true);
+    std::string told;
+    Application::Steps steps{[] {}};
+    for (const char* each = play.typed; *each; ++each)
+        steps.push_back([&, sign = *each] {
+            if (sign == '?')
+                PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+            else if (sign == '|')
+                usleep(550'000);
+            else
+                typeText({sign});
+        });
+    steps.insert(steps.end(), 3, [] {});
+    steps.push_back([&] {
+        told = application.call("main", "Answered") + ":" + application.call("main", "Told");
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    });
+    application.run(steps);
+    testing_platform::showBoxes(false);
+    return told;
+}
+
+// Enter behind a text belongs to it, as behind a number that is scanned.
+TEST(AnswersTest, EnterAloneReachesNothingBehindTheQuestion) {
+    const struct {
+        const char* isDefault;
+        Play play;
+    } cases[] = {{"true", {list, "two pillows|?\n|\n| and towels", "1:two pillows and towels;old"}},
+                 {"false", {list, "two pillows|?\n|\n| and towels", "1:two pillows and towels;old"}},
+                 {"true", {list, "two pil?lows\n|\n", "1:saved two pillows;old"}},
+                 {"false", {list, "two?\nto\n\n|n|", "2:two;to"}}};
+    for (const auto& [isDefault, play] : cases) {
+        SCOPED_TRACE(play.typed);
+        EXPECT_EQ(played(play, isDefault), play.told);
+    }
+}
+
+// Where he is on a box to tick, or a button, what he types comes to the same as without the question.
+TEST(AnswersTest, ATextComesWhereTabLeadsBehindTheQuestion) {
+    for (const Play& play :
+         {Play{fields, "0551\t?\t\tquiet room |\nplease", "1:0551;quiet room please"},
+          Play{fields, "0551\t? \t\tquiet|\n", "1:ticked 0551;quiet"}, Play{fields, "0551\t\t|? | |", "1:0551;"}}) {
+        SCOPED_TRACE(play.typed);
+        EXPECT_EQ(played(play), play.told);
+    }
+}
+
+// However long the question has been there. Nobody has asked for it, and people pause between words.
+TEST(AnswersTest, OnlyALetterAloneAnswers) {
+    for (const Play& play :
+         {Play{fields, "They|?| also others|\n", "1:They also others;"},
+          Play{fields, "?|Yes they know|n|", "2:Yes they know;"}, Play{fields, "?|\t\t\tNo flash|\n", "1:;No flash"},
+          Play{fields, "?|n|", "2:;"}, Play{fields, "?|\t |", "2:;"}, Play{fields, "?| |", "1:;"}}) {
+        SCOPED_TRACE(play.typed);
+        EXPECT_EQ(played(play), play.told);
+    }
+}
+
+}   // namespace
