@@ -5,6 +5,9 @@ A timer asks, or a script that he has called. He goes on typing without looking,
 does it lead to another button. Then he looks, and answers by a letter, by Enter or by another button. What he has typed over a timer's question stands in
 his fields then. A command behind his letter is for the window, as is all that he types afterwards.
 
+Elsewhere there are boxes to tick, buttons and lists between the fields, also in a window in front of the first one. He does the same there with a timer's
+question and without one: all that he types in one go has to come to the same.
+
 Timers also close a window whose field asks, and fill lists anew in which he chooses. Of what goes wrong the keys are shown."""
 
 import random
@@ -71,6 +74,7 @@ end function
 public function string Shut ()
    if IsValid(card) then Close(card)
    if IsValid(question) then Close(question)
+   if IsValid(form) then Close(form)
    return ""
 end function
 public function string Fill ()
@@ -84,6 +88,19 @@ public function string Fill ()
       names = Mid(names, Pos(names, ",") + 1)
    end while
    return ""
+end function
+public function string OpenForm ()
+   if IsValid(form) then Close(form)
+   Answered = 0
+   Open(form)
+   return ""
+end function
+public function string GoToField ()
+   form.GoToField()
+   return ""
+end function
+public function string Filled ()
+   return String(Answered) + ";" + form.Told()
 end function
 public function string Told ()
    return String(Answered) + ";" + String(Saved) + ";" + name.Text + ";" + next.Text
@@ -110,7 +127,52 @@ end event
 '''}
 
 
-COMMAND = key('A', 'Control')
+COMMAND, ENTER, TAB = key('A', 'Control'), key('Return'), key('Tab')
+CONTROLS = {   # their attributes, what a click does, and what is told of them
+    'TextField': ('', '', '{0}.Text'),
+    'CheckButton': ('string Text = "tick"', '', 'String({0}.Checked)'),
+    'PushButton': ('string Text = "go"', 'form.Pressed += "{0} "', '""'),
+    'DropDownList': ('integer Height = 600\n   string Items[] = {{"ash", "elm", "fir"}}', '', '{0}.Text'),
+    'Rowscape': ('integer Width = 900\n   integer Height = 400', '', 'Rows({0})')
+}
+
+
+def form(dice):
+    """Some of them, with a field at the end, and perhaps a default button."""
+    kinds = [dice.choice(list(CONTROLS)) for _ in range(dice.randint(1, 4))] + ['TextField']
+    text = f'''global type form from Window
+   WindowType WindowType = {dice.choice(['WindowPopup', 'WindowMain'])}
+   string Pressed
+   integer Width = 3000
+   integer Height = 2500
+end type
+'''
+    for i, kind in enumerate(kinds):
+        text += f'type c{i} from {kind} within form\n   integer Y = {i * 420}\n   {CONTROLS[kind][0].format()}\nend type\n'
+    if dice.random() < .5: text += 'type save from PushButton within form\n   integer X = 2000\n   boolean DefaultButton = true\nend type\nevent save.Clicked ()\n   form.Pressed += "save "\nend event\n'
+    for i, kind in enumerate(kinds):
+        if CONTROLS[kind][1]: text += f'event c{i}.Clicked ()\n   {CONTROLS[kind][1].format(f"c{i}")}\nend event\n'
+        if kind == 'Rowscape': text += f'event c{i}.Constructor ()\n   Create("rowscape(processing=grid) column(name=a width=90) column(name=b width=90)")\n   InsertRow(0)\n   InsertRow(0)\nend event\n'
+    told = ' + ";" + '.join(CONTROLS[kind][2].format(f'c{i}') for i, kind in enumerate(kinds))
+    return text + f'''public function string Rows (Rowscape list)
+   string told
+   long row, column
+   list.AcceptText()
+   for row = 1 to list.RowCount()
+      for column = 1 to 2
+         if not IsNull(list.GetItemString(row, column)) then told += list.GetItemString(row, column)
+         told += ","
+      end for
+   end for
+   return told
+end function
+public subroutine GoToField ()
+   c{len(kinds) - 1}.SetFocus()
+end subroutine
+public function string Told ()
+   return Pressed + {told}
+end function
+'''
 
 
 def typed(commands, afterwards):
@@ -126,8 +188,9 @@ def typed(commands, afterwards):
 
 
 class Person:
-    def __init__(self, desk, dice):
+    def __init__(self, desk, dice, form):
         self.desk, self.dice = desk, dice
+        self.looks = 'pause 520' if 'DropDownList' in form else 'look'   # such a list tells by the clock where a name begins
         desk.do('await')
 
     def words(self, isCalled):
@@ -187,8 +250,40 @@ class Person:
         desk.do('do Shut', 'serve')
         if told != chosen: return f'{told} is chosen in {name}, not {chosen}: {done}'
 
+    def fill(self):
+        """What is wrong when a timer asks while he fills in a form."""
+        dice, desk = self.dice, self.desk
+
+        def word(): return 'type ' + ''.join(dice.choice('aef') for _ in range(dice.randint(2, 4)))
+
+        def run():
+            """Without a pause, and with a text. He ticks or presses only what Tab has led to."""
+            keys = [dice.choice([word(), TAB])]
+            for _ in range(dice.randint(1, 6)):
+                isText = keys[-1].startswith('type ') and keys[-1] != 'type  '
+                keys.append(dice.choice([TAB, TAB, 'type  ', ENTER] if isText else [TAB, word(), word(), 'type  '] if keys[-1] == TAB else [TAB, word()]))
+            return keys if any(each[:5] == 'type ' and each != 'type  ' for each in keys) else [*keys, word()]
+
+        def filled(keys):
+            desk.do('do OpenForm', 'serve', 'rest', 'look', *keys, 'rest', 'rest', 'serve', looks, 'look', *last, 'rest', 'serve')
+            return desk.ask('call Filled')[0].split(';', 1)
+
+        pause, looks = 'pause 520', self.looks
+        isAmid = dice.random() < .5   # nothing that he has typed there was lost on a button
+        before, over = ['do GoToField', word(), *[TAB] * dice.randint(0, 3)] if isAmid else run(), [run() for _ in range(dice.choice([1, 1, 2]))]
+        last = [word()] if dice.random() < .5 else [TAB, word()]
+        isEarly = not isAmid and dice.random() < .3   # he answers before he can have read it
+        wanted = filled([*before, *['serve', looks, 'look'] * (not isAmid), *[looks] * isEarly] + [one for keys in over for one in [*keys, 'serve', looks, 'look']])[1]
+        done = [*before, 'serve', *[looks, 'look'] * (not isAmid), 'timer AskYesNoIconNone' + dice.choice('12'), 'rest', *[ENTER, 'rest', pause] * isEarly]
+        for keys in over: done += [*keys, 'rest', pause]
+        letter = dice.choice('yn ')
+        done += ['rest', *dice.choice([[ENTER], ['type ' + letter, 'rest', pause]]), 'rest', 'rest', 'serve']
+        number, told = filled(done)
+        desk.do('do Shut', 'serve')
+        if told != wanted or number == '0': return f'{number} {told}, not {wanted}: {done} {last}'
+
     def step(self):
-        return self.dice.choice([self.ask, self.ask, self.shut, self.choose])()
+        return self.dice.choice([self.ask, self.ask, self.shut, self.choose, self.fill, self.fill, self.fill])()
 
     def ask(self):
         """What is wrong then, or None."""
@@ -208,11 +303,11 @@ class Person:
         way = dice.choice(['letter' if letters[number - 1] != ' ' else 'Enter', 'Enter', 'other'])
         looks = ['pause 600', 'rest']
         save = [key('S', 'Control')] * isSaved
-        if way == 'letter': answer = ['type ' + letters[number - 1], *(save or looks)]
+        if way == 'letter': answer = ['type ' + letters[number - 1], *(save or ['rest', *looks])]
         elif way == 'Enter': answer, number = [key('Return'), *save], default
-        else: answer, number = [key('Tab'), 'type  ', *save], default % len(letters) + 1
+        else: answer, number = [key('Tab'), 'type  ', *(save or ['rest', *looks])], default % len(letters) + 1
         if isSecond: answer = [key('Return'), 'serve', *looks, *answer]
-        answer = [*looks, *answer, 'rest', 'serve', 'type gmann', 'serve']
+        answer = [*looks, *answer, 'rest', 'rest', 'serve', 'type gmann', 'serve']
         desk.do(*answer)
         told = desk.ask('call Told')[0]
         wanted = f'{number};{int(isSaved)};{typed(commands[:1] if isCalled else commands, ["type gmann"])}'
@@ -223,7 +318,9 @@ class Person:
 
 
 def faults(program, seed, count):
-    return play(program, FILES, count, lambda desk: Person(desk, random.Random(seed)).step)
+    dice = random.Random(seed)
+    filled = form(dice)
+    return play(program, FILES | {'form.srw': filled}, count, lambda desk: Person(desk, dice, filled).step)
 
 
 if __name__ == '__main__':
