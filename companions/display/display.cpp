@@ -310,15 +310,15 @@ void Display::show(HWND window, State state) try {
 } catch (const std::exception&) {
 }
 
-// Whoever goes on typing in another program has the keys there: what a timer opens meanwhile only shows itself. A program that is just
+// Whoever goes on typing in another program has the keys there: what a timer opens meanwhile stays behind that. A program that is just
 // starting, or has itself closed the window in which somebody worked, may ask for them.
-bool Display::isPersonElsewhere() {
+xcb_window_t Display::usedOfOthers() {
     const auto left = find(left_);
-    if (!left || !left->isMapped) return false;
+    if (!left || !left->isMapped) return 0;
     const auto active = connection_.property(connection_.screen->root, "_NET_ACTIVE_WINDOW", 1);
-    if (!active || xcb_get_property_value_length(active.get()) < static_cast<int>(sizeof(xcb_window_t))) return false;
+    if (!active || xcb_get_property_value_length(active.get()) < static_cast<int>(sizeof(xcb_window_t))) return 0;
     const xcb_window_t window = *static_cast<const xcb_window_t*>(xcb_get_property_value(active.get()));
-    return window && !numberOf(window);
+    return numberOf(window) ? 0 : window;
 }
 
 void Display::map(ShownWindow& shown) {
@@ -334,17 +334,18 @@ void Display::map(ShownWindow& shown) {
             foundAt(shown.look.owner, *owner, real->dst_x, real->dst_y);
         }
     }
+    const xcb_window_t used = isPopup(shown) ? 0 : usedOfOthers();
     if (!isPopup(shown)) {
-        const bool isElsewhere = isPersonElsewhere();
-        const uint32_t time = isElsewhere ? 0 : connection_.time;   // 0: the window doesn't want the keys
-        if (time || isElsewhere)
-            connection_.setProperty(shown.window, "_NET_WM_USER_TIME", XCB_ATOM_CARDINAL, 32, &time, 1);
+        const uint32_t time = used ? 0 : connection_.time;   // 0: the window doesn't want the keys
+        if (time || used) connection_.setProperty(shown.window, "_NET_WM_USER_TIME", XCB_ATOM_CARDINAL, 32, &time, 1);
     }
     std::vector<xcb_atom_t> states;   // the window manager writes and erases them later
-    if (shown.look.modal) states.push_back(connection_.atom("_NET_WM_STATE_MODAL"));
+    if (shown.look.modal && !used) states.push_back(connection_.atom("_NET_WM_STATE_MODAL"));
     if (shown.look.topmost) states.push_back(connection_.atom("_NET_WM_STATE_ABOVE"));
     connection_.setProperty(shown.window, "_NET_WM_STATE", XCB_ATOM_ATOM, 32, states.data(), states.size());
     xcb_map_window(connection_.server, shown.window);
+    constexpr uint32_t from_person = 2;   // else it doesn't count
+    if (used) connection_.tellManager(shown.window, "_NET_RESTACK_WINDOW", from_person, used, XCB_STACK_MODE_BELOW);
     shown.isMapped = true;
     shown.showAskedAt = isPopup(shown) ? 0 : now();
 }
@@ -386,6 +387,7 @@ void Display::unmap(ShownWindow& shown) {
 
 void Display::raise(HWND window) try {
     with(window, [this](ShownWindow& shown) {
+        if (!isPopup(shown) && usedOfOthers()) return;   // it would cover what he is working with
         const uint32_t above = XCB_STACK_MODE_ABOVE;
         xcb_configure_window(connection_.server, shown.window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
     });
@@ -395,7 +397,7 @@ void Display::raise(HWND window) try {
 void Display::activate(HWND window) try {
     with(window, [this, window](ShownWindow& shown) {
         if (!shown.isMapped) return;
-        if (isPersonElsewhere()) return changeState(shown, "_NET_WM_STATE_DEMANDS_ATTENTION", true);
+        if (usedOfOthers()) return changeState(shown, "_NET_WM_STATE_DEMANDS_ATTENTION", true);
         active_ = window;
         constexpr uint32_t from_application = 1;
         const auto before = find(focus_);

@@ -92,7 +92,7 @@ private:
     void wakeManager(ShownWindow& shown);
     void followManager(ShownWindow& shown);
     void foundAt(HWND window, ShownWindow& shown, int32_t x, int32_t y);
-    bool isPersonElsewhere();
+    xcb_window_t usedOfOthers();   // 0: nobody works with another program
     void map(ShownWindow& shown);
     void keepInFront(const ShownWindow& owner);
     void unmap(ShownWindow& shown);

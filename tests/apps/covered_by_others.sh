@@ -1,7 +1,8 @@
 #!/usr/bin/env bash
 # covered_by_others.sh KZ: a press beside an open menu or list goes to what the person sees there: to a field, into another program's window or to
 # its title, but never to a button that such a window covers, and so is what somebody drags dropped. A window that another one opens before it is
-# seen itself stays in front of it, and leaves it the keys when a script says so.
+# seen itself stays in front of it, and leaves it the keys when a script says so. What a timer opens in a program that nobody uses stays behind the
+# one in use.
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
@@ -80,8 +81,8 @@ END
 running=$!
 await has_focus Files
 main=$(xdotool getwindowfocus)
-note_is_in_front() { xprop -root _NET_CLIENT_LIST_STACKING | grep -q "$(printf '%x$' "$(xdotool search --name '^Note$')")"; }
-await note_is_in_front
+is_in_front() { xprop -root _NET_CLIENT_LIST_STACKING | grep -q "$(printf '%x$' "$(xdotool search --name "^$1$")")"; }
+await is_in_front Note
 press() { xdotool mousemove --window "$main" "$1" "$2" click 1; }
 seen() { xdotool search --onlyvisible --maxdepth 1 '' 2>/dev/null | wc -l; }
 is_open() { [ "$(seen)" -gt "$usual" ]; }
@@ -113,7 +114,7 @@ event Open ()
    Open(main)
 end event
 END
-cat >"$folder/others/main.srw" <<'END'
+cat >"$folder/others/main.srw" <<END
 global type main from Window
    string Title = "Others"
    integer Width = 600
@@ -125,6 +126,12 @@ event Open ()
    Move(0, 2000)
    Open(news, this)
    word.SetFocus()
+   Timer(0.1)
+end event
+event Timer ()
+   if not FileExists("$folder/lorry") then return
+   Timer(0)
+   MessageBox("Lorry", "It is here.")
 end event
 END
 cat >"$folder/others/news.srw" <<'END'
@@ -147,6 +154,14 @@ for height in 30 -10; do   # into it, and on its title
     await has_focus Others
     await is_closed
 done
+xdotool windowactivate --sync "$main"
+touch "$folder/lorry"
+await xdotool search --onlyvisible --name '^Lorry$'
+await is_in_front Note   # with Files
+xdotool windowactivate --sync "$(xdotool search --name '^Lorry$')"
+sleep 1   # he reads it
+xdotool key Return
+await has_focus Others
 xdotool key alt+F4
 usual=$((usual - 2))
 await is_closed

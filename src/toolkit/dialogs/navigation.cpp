@@ -136,6 +136,10 @@ void answerByLetter(HWND dialog, uint32_t = 0, uint32_t = 0, uint32_t = 0) {
     if (letter) withinMemory(false, [&] { return goToLetter(dialog, GetFocus(), letter); });
 }
 
+bool edits(uintptr_t key) {   // a text, and does nothing with buttons
+    return key == VK_BACK || key == VK_HOME || key == VK_END || key == VK_DELETE;
+}
+
 // Somebody types without looking, and a message comes. A single letter may be the answer of somebody who knows what comes, and is one if nothing
 // follows; else it belongs to a text (typed_text.h). So does what no button has: 12 with Enter is no OK. Enter alone is an answer at once. In a
 // question that nobody has asked for it stays so, also for a blank; in others that is an answer only behind Tab.
@@ -144,7 +148,7 @@ bool mayBeginText(HWND dialog, const MSG& message) {
     if (!noticed) return false;
     const bool isUnread = isInputBefore(message.time, noticed), isUnasked = platform::isUnasked(dialog);
     const HWND chosenFrom = isKeyQuick() ? windowIn(dialog, chosen_word) : 0;
-    const bool isLetter = message.message == WM_CHAR || (isUnasked && message.word == VK_SPACE);
+    const bool isLetter = message.message == WM_CHAR || edits(message.word) || (isUnasked && message.word == VK_SPACE);
     const uint32_t letter = isLetter ? upperCode(static_cast<uint32_t>(message.word)) : 0;
     const bool mayAnswer = letter == ' ' || !letter || nextWithLetter(dialog, message.window, letter);
     if (!isUnread && !isUnasked && mayAnswer) return false;
@@ -175,7 +179,8 @@ bool handleKeyDown(HWND dialog, const MSG& message) {
     if (code & DLGC_WANTALLKEYS) return false;
     const auto key = static_cast<int32_t>(message.word);
     const bool isAtButton = code & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON);
-    const bool mayBeTyped = key == VK_SPACE || key == VK_TAB || key == VK_RETURN || (key >= VK_LEFT && key <= VK_DOWN);
+    const bool mayBeTyped = key == VK_SPACE || key == VK_TAB || key == VK_RETURN || edits(message.word) ||
+                            (key >= VK_LEFT && key <= VK_DOWN);
     if (mayBeTyped && isAtButton && mayBeginText(dialog, message)) return true;
     switch (key) {
     case VK_TAB:
