@@ -103,6 +103,10 @@ TEST(KeysInAFrame, AreWhereSomebodyHasChosenToBe) {
              "list",
              {typeWrong, timer("Open_two"), [] {}, timer("Close_two")},
              "list"},
+            {"the field is made anew behind a timer's sheet, which he closes",
+             "field",
+             {timer("Open_two"), timer("Change"), withControl(f4)},
+             "field"},
             {"the sheet closes", "list", {withControl(f4)}, "list"},
             {"the last one closes, in which he is", "list", {timer("Open_two"), withControl(f4)}, "list"},
         };

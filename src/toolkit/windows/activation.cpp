@@ -109,6 +109,13 @@ HWND nextToActivate(HWND window) {
     return waiting;
 }
 
+void passLastFocus(HWND from, HWND to) {
+    Locked guard(tables_lock);
+    const Window* const found = find(from);
+    Window* const around = found ? found->parent : nullptr;
+    if (around && around->lastFocus == from) around->lastFocus = to == around->handle ? 0 : to;
+}
+
 }   // namespace
 
 bool activate(HWND window, ActivatedBy by) {
@@ -186,11 +193,16 @@ void noteInterrupted(HWND window, HWND before) {
     if (found && !found->unseenUntil) found->interrupted = isUnprompted() ? before : 0;
 }
 
-void passLastFocus(HWND from, HWND to) {
+void passFocusMemory(HWND old, HWND fresh) {
+    passLastFocus(old, fresh);
     Locked guard(tables_lock);
-    const Window* const found = find(from);
-    Window* const around = found ? found->parent : nullptr;
-    if (around && around->lastFocus == from) around->lastFocus = to == around->handle ? 0 : to;
+    Window* const gone = find(old);
+    if (!gone) return;
+    eachSibling(gone->top()->front, [&](Window& area) {
+        eachSibling(area.front, [&](Window& sheet) {
+            if (sheet.interrupted && isWithin(find(sheet.interrupted), *gone)) sheet.interrupted = fresh;
+        });
+    });
 }
 
 void giveUpFocus(HWND window) {

@@ -55,7 +55,8 @@ void loseForeground(bool outside);
 
 HWND focusOfAll();   // of the thread that the person works with
 
-void rememberFocus(HWND window);          // `lastFocusIn` those around it
-void passLastFocus(HWND from, HWND to);   // in place of a control that goes
+void rememberFocus(HWND window);   // `lastFocusIn` those around it
+// A control is made anew: who was in the old one, which still exists, comes back to this one, also from a timer's sheet.
+void passFocusMemory(HWND old, HWND fresh);
 
 }   // namespace platform::windows

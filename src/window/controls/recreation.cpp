@@ -163,7 +163,7 @@ HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
     FN_CtlUnsubclass(session, control);
     if (hadFocus) passFocus(*control, fresh.window);
     typing.goOnIn(fresh);
-    platform::windows::passLastFocus(old, fresh.window);
+    platform::windows::passFocusMemory(old, fresh.window);
     DestroyWindow(old);
     FN_CtlFree(session, control);
     takeOver(*control, fresh);

@@ -139,7 +139,7 @@ void replace(obThis* session, FN_CTLDATA* control, FN_CTLDATA& fresh, uint32_t o
     if (old) {
         RemovePropA(old, window_layer::descriptorProperty());
         FN_CtlUnsubclass(session, control);
-        platform::windows::passLastFocus(old, fresh.window);
+        platform::windows::passFocusMemory(old, fresh.window);
         DestroyWindow(old);
     } else if (oldObject) {
         entries().DS_Destroy(oldObject);
