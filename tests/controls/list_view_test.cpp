@@ -733,6 +733,44 @@ TEST_F(ListViews, KeepTheRowsInViewWhileOthersComeAndGo) {
     }
 }
 
+// A timer reads them all once more, and one has come above: nothing of what somebody sees, has selected and ticked changes. In a sorted one each
+// goes from the end to its place.
+TEST_F(ListViews, StayAsTheyWereWhenATimerFillsThemAnew) {
+    for (const bool isSorted : {false, true}) {
+        makeView(report);
+        addColumn(0, "Name", 100);
+        send(LVM_SETEXTENDEDLISTVIEWSTYLE, 0, LVS_EX_CHECKBOXES);
+        list_views::SortRecord record{byValue, 1, 1};
+        const auto fillAnew = [&](int32_t first) {
+            send(LVM_DELETEALLITEMS);
+            for (int32_t each = first; each < 40; ++each) {
+                const int32_t value = isSorted ? (each - first) * 7 % (40 - first) + first : each;
+                const intptr_t index = add(("Item " + std::to_string(isSorted ? value : value % 30)).c_str(), value);
+                if (isSorted && !send(LVM_PLACEITEM, index, reinterpret_cast<intptr_t>(&record)))
+                    send(LVM_SORTBYRECORD, 1, reinterpret_cast<intptr_t>(&record));
+            }
+        };
+        fillAnew(0);
+        send(LVM_ENSUREVISIBLE, 35);
+        const auto top = static_cast<int32_t>(send(LVM_GETTOPINDEX));
+        click(on(32));
+        pressKey(VK_CONTROL);
+        click(on(34));
+        releaseKey(VK_CONTROL);
+        typeKey(VK_SPACE);
+        serveMessages();
+        {
+            const platform::Unprompted timer(true);
+            fillAnew(-1);
+        }
+        EXPECT_EQ(selected(), std::string(33, '.') + "x.x.....") << isSorted;
+        EXPECT_EQ(focus(), 35);
+        EXPECT_EQ(send(LVM_GETITEMSTATE, 35, LVIS_STATEIMAGEMASK), 2 << 12);
+        EXPECT_EQ(send(LVM_GETTOPINDEX), top + 1);
+        DestroyWindow(control);
+    }
+}
+
 TEST_F(ListViews, GiveSomebodyWhatHeHasSeenUnderThePointer) {
     for (const uint32_t style : {report, LVS_ICON | LVS_AUTOARRANGE, LVS_LIST}) {
         makeView(style);

@@ -115,6 +115,22 @@ TEST_F(TreeItems, TellOfTheirEndChildrenFirst) {
     EXPECT_EQ(take(), "delete:b delete:a");
 }
 
+// Scripts hear of the item that is selected afterwards, and of none that goes, too.
+TEST_F(TreeItems, SelectOneThatStaysWhenABranchGoes) {
+    const struct {
+        const char *gone, *heard;
+    } cases[] = {{"b", "changing0:b1>c changed0:b1>c delete:b1 delete:b2 delete:b3 delete:b"},
+                 {"c", "changing0:c1>a changed0:c1>a delete:c1 delete:c"}};
+    makeTree();
+    fill({"a", "b", " b1", " b2", " b3", "c", " c1"});
+    for (const auto& each : cases) {
+        select(each.gone + std::string("1"));
+        take();
+        send(TVM_DELETEITEM, 0, named(each.gone));
+        EXPECT_EQ(take(), each.heard);
+    }
+}
+
 // The place of the first one is free then, and was taken for an item wherever there is none: below the last row, or when nothing is selected.
 TEST_F(TreeItems, AreNotFoundWhereThereIsNone) {
     makeTree();

@@ -2,6 +2,7 @@
 
 #include "controls/pictures/image_list.h"
 #include "toolkit/message.h"
+#include "toolkit/messages/dispatching.h"
 #include "tree_fixture.h"
 
 namespace {
@@ -526,6 +527,73 @@ TEST_F(Trees, ShowWhatIsSelected) {
     EXPECT_EQ(pixelAt(150, 90), 0xFF0000u);
     send(WM_SETREDRAW, 1);
     EXPECT_EQ(pixelAt(150, 90), pixelOf(COLOR_WINDOW));
+}
+
+// A timer reads it once more, at once or branch by branch, and one has come above: somebody goes on seeing the same rows, and has selected and
+// ticked the same ones. Scripts hear that only where they have heard of another one meanwhile. Some branches are read when they open.
+TEST_F(Trees, StayAsTheyWereWhenATimerFillsThemAnew) {
+    for (const bool isAtOnce : {true, false})
+        for (const bool isReadLater : {false, true}) {
+            makeTree(usual | TVS_CHECKBOXES, {10, 10, 210, 10 + 5 * row});
+            const auto fillBranch = [&](HTREEITEM branch) {
+                for (const char* each : {"1", "2", "3"}) add(branch, (labelOf(branch) + each).c_str());
+            };
+            act = [&](const std::string& word, const NMHDR& header) {
+                const HTREEITEM branch = reinterpret_cast<const NMTREEVIEWA&>(header).newItem.item;
+                if (word.starts_with("expanding2") && !next(TVGN_CHILD, branch)) fillBranch(branch);
+            };
+            const auto fillAll = [&] {
+                for (const char* each : {"a", "b", "c", "d"}) {
+                    const TVITEMA later{
+                        .mask = TVIF_TEXT | TVIF_CHILDREN, .text = const_cast<char*>(each), .children = 1};
+                    const TVINSERTSTRUCTA inserted{0, TVI_LAST, later};
+                    if (isReadLater)
+                        send(TVM_INSERTITEMA, 0, reinterpret_cast<intptr_t>(&inserted));
+                    else
+                        fillBranch(add(0, each));
+                }
+            };
+            fillAll();
+            for (const char* each : {"b", "d"}) expand(each);
+            send(TVM_SELECTITEM, TVGN_FIRSTVISIBLE, named("b1"));
+            click(on("b2"));
+            typeKey(VK_SPACE);
+            serveMessages();
+            take();
+            {
+                const platform::Unprompted timer(true);
+                if (isAtOnce) send(TVM_DELETEITEM, 0, TVI_ROOT);
+                while (next(TVGN_ROOT)) send(TVM_DELETEITEM, 0, next(TVGN_ROOT));
+                add(0, "new");
+                fillAll();
+            }
+            serveMessages();
+            EXPECT_EQ(shown(), "new a b b1 b2 b3 c d d1 d2 d3") << isAtOnce << isReadLater;
+            EXPECT_EQ(top() + selected(), "b1b2") << isAtOnce << isReadLater;
+            EXPECT_EQ(stateOf("b2") >> 12, 2u);
+            const std::string told = take();
+            EXPECT_EQ(told.find("changed0:") == std::string::npos, isAtOnce) << told;
+            EXPECT_EQ(told.find(">b2") == std::string::npos, isAtOnce) << told;
+            DestroyWindow(control);
+        }
+}
+
+TEST_F(Trees, GiveSomebodyWhatHeHasSeenUnderThePointer) {
+    makeTree();
+    fill({"a", "b", "c"});
+    const POINT place = on("b");
+    const auto insert = [&](const char* label) {
+        const platform::Unprompted timer(true);
+        add(0, label, TVI_FIRST);
+        serveMessages();
+    };
+    insert("new");
+    click(place);
+    EXPECT_EQ(selected(), "b");
+    insert("newer");
+    rest();
+    click(place);
+    EXPECT_EQ(selected(), "new");
 }
 
 }   // namespace

@@ -161,6 +161,48 @@ TEST(PersonTest, ReachesTheItemThatHeHasClicked) {
                      }});
 }
 
+// Whichever way its script empties the tree, he and the scripts are with the same film afterwards. Their branch was open, and is read when it opens.
+TEST(PersonTest, StaysWithHisItemWhenATimerFillsTheTreeAnew) {
+    for (const std::string empty : {" films.DeleteItem(0)\n",
+                                    " while films.FindItem(NodeRoot, 0) > 0\n"
+                                    "  films.DeleteItem(films.FindItem(NodeRoot, 0))\n end while\n"}) {
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\n string Chosen\nend type\n"
+              "type films from TreeViewControl within main\n integer Width = 900\n integer Height = 900\nend type\n"
+              "event Open ()\n Fill()\nend event\nevent Timer ()\n" +
+                  empty +
+                  " Fill()\nend event\n"
+                  "public subroutine Fill ()\n TreeViewEntry old\n old.Label = \"Old\"\n old.HasChildren = true\n"
+                  " films.InsertItemLast(0, old)\n films.InsertItemLast(0, \"Ran\", 1)\nend subroutine\n"
+                  "event films.ItemExpanding ()\n if FindItem(NodeChild, handle) > 0 then return 0\n"
+                  " InsertItemLast(handle, \"Solaris\", 1)\n InsertItemLast(handle, \"Stalker\", 1)\n return 0\nend "
+                  "event\n"
+                  "event films.SelChanged ()\n TreeViewEntry entry\n GetItem(newhandle, entry)\n"
+                  " main.Chosen = entry.Label\nend event\n"
+                  "public function string Film ()\n TreeViewEntry entry\n"
+                  " films.GetItem(films.FindItem(NodeCurrent, 0), entry)\n return Chosen + entry.Label\nend "
+                  "function\n"}});
+        application.run({[&] {
+                             SetFocus(application.window("films"));
+                             typeKey(VK_RIGHT);
+                             typeKey(VK_DOWN);
+                             typeKey(VK_DOWN);
+                         },
+                         [&] {
+                             EXPECT_EQ(application.call("main", "Film"), "StalkerStalker");
+                             const platform::Unprompted timer(true);
+                             SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+                         },
+                         [] {},
+                         [&] {
+                             EXPECT_EQ(application.call("main", "Film"), "StalkerStalker") << empty;
+                             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                         }});
+    }
+}
+
 // Also when he is in another field by then.
 TEST(PersonTest, KeepsWhatHeTypesInAListThatATimerFillsAnew) {
     for (const std::string rest : {"hof", "\t"}) {

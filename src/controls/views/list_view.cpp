@@ -125,7 +125,7 @@ intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
         if (!before && redraws_) {
             isAllInvalid_ = false;
             layoutChanged();
-            if (focus_ >= 0) ensureVisible(focus_, false);
+            if (focus_ >= 0 && !refill_.isOn()) ensureVisible(focus_, false);
         }
         return 0;
     }
@@ -294,7 +294,10 @@ intptr_t ListView::answerItems(uint32_t message, uintptr_t word, intptr_t value)
     case LVM_SETITEMA: return setItem(recordAt<const LVITEMA>(value));
     case LVM_INSERTITEMA: return insertItem(recordAt<const LVITEMA>(value));
     case LVM_DELETEITEM: return deleteItem(index);
-    case LVM_DELETEALLITEMS: deleteAll(); return 1;
+    case LVM_DELETEALLITEMS:
+        missItems();
+        deleteAll();
+        return 1;
     case LVM_GETNEXTITEM: return nextItem(index, static_cast<uint32_t>(value));
     case LVM_FINDITEMA: return findItem(index, recordAt<const LVFINDINFOA>(value));
     case LVM_SETITEMSTATE: {

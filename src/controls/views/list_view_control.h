@@ -15,6 +15,7 @@
 
 #include "controls/notifying_control.h"
 #include "controls/views/list_view_items.h"
+#include "toolkit/refill.h"
 #include "toolkit/typed_name.h"
 
 namespace list_views {
@@ -58,6 +59,9 @@ class ListView : public NotifyingControl<ListView> {
     bool getItem(LVITEMA& asked);
     bool deleteItem(int32_t index);
     void deleteAll();
+    void missItems();                                // before they go
+    void bringBack(int32_t index, uint32_t given);   // what belongs to this item, which has come (toolkit/refill.h)
+    void scrollBack();                               // to what was seen before
     bool setText(int32_t index, int32_t subItem, const char* text);
     void storeState(int32_t index, uint32_t state);   // nobody is told
     void countState(uint32_t state, int32_t by);
@@ -215,7 +219,8 @@ class ListView : public NotifyingControl<ListView> {
     uint32_t generation_ = 0;                       // changes when an index may name another item
     int32_t selectedCount_ = 0, markedCount_ = 0;   // marked: selected or with the focus
     int32_t focus_ = -1, anchor_ = -1;              // the anchor is the first end of a range
-    uint32_t order_ = 0;                            // that all items have, but for the last few that came
+    platform::Refill refill_;
+    uint32_t order_ = 0;   // that all items have, but for the last few that came
     int32_t newItems_ = 0;
     bool arePlaced_ = false;   // some items have places among icons
     uint32_t callbackMask_ = 0;

@@ -134,7 +134,7 @@ intptr_t ListView::insertItem(const LVITEMA& given) {
     keepSeen();
     items_.insert(items_.begin() + index, std::make_unique<Item>());
     ++generation_;
-    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_})
+    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_, &refill_.seen})
         if (*each >= index) ++*each;
     const uint32_t state = given.mask & LVIF_STATE ? given.state : 0;
     if (has(LVS_EX_CHECKBOXES) && !(state & LVIS_STATEIMAGEMASK)) item(index).state = empty_box;
@@ -148,6 +148,7 @@ intptr_t ListView::insertItem(const LVITEMA& given) {
     const uint32_t order = order_, generation = generation_;
     setItem(given);
     if (generation_ == generation) {
+        if (refill_.isOn()) bringBack(index, state);
         order_ = order;
         ++newItems_;
     }
@@ -168,7 +169,9 @@ bool ListView::setItem(const LVITEMA& given) {
     }
     if (given.mask & LVIF_TEXT) setText(given.item, given.subItem, given.text);
     if (given.mask & LVIF_STATE) {
-        storeState(given.item, (own.state & ~given.stateMask) | given.state);
+        const uint32_t state = (own.state & ~given.stateMask) | given.state;
+        if ((own.state ^ state) & (LVIS_SELECTED | LVIS_FOCUSED)) refill_.forget();   // the script selects
+        storeState(given.item, state);
         if (own.state & LVIS_FOCUSED && focus_ != given.item) setState(given.item, LVIS_FOCUSED, LVIS_FOCUSED);
     }
     return true;
@@ -207,9 +210,9 @@ bool ListView::deleteItem(int32_t index) {
     items_.erase(items_.begin() + index);
     ++generation_;
     const HWND lost = edited_ == index ? std::exchange(edit_, 0) : 0;
-    for (int32_t* each : {&anchor_, &hot_, &edited_})
+    for (int32_t* each : {&anchor_, &hot_, &edited_, &refill_.seen})
         if (*each == index) *each = -1;
-    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_})
+    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_, &refill_.seen})
         if (*each > index) --*each;
     focus_ = std::min(focus_, count() - 1);
     keepRows(index, -1);
@@ -224,6 +227,35 @@ void ListView::deleteAll() {
     origin_ = {};
     content_ = {};
     layoutChanged();
+}
+
+void ListView::missItems() {
+    refill_.miss([&](const platform::Refill::Note& note) {
+        const int32_t top = isReport() ? (origin_.y + rowHeight_ - 1) / rowHeight_ : 0,
+                      end = top ? top + client_.height() / rowHeight_ : 0;
+        const uint32_t chosen = LVIS_SELECTED | LVIS_FOCUSED | (has(LVS_EX_CHECKBOXES) ? checked_box : 0);
+        for (int32_t index = 0; index < count(); ++index) {
+            platform::Refill::Item missed{.state = item(index).state & chosen};
+            if (index >= top && index < end) missed.line = index - top;
+            for (int32_t* place : {&focus_, &anchor_})
+                if (*place == index) missed.places.push_back(place);
+            note(textOf(index, 0), std::move(missed));
+        }
+    });
+}
+
+void ListView::bringBack(int32_t index, uint32_t given) {
+    if (const auto missed = refill_.take(textOf(index, 0), index)) {
+        uint32_t state = item(index).state | (missed->state & (LVIS_SELECTED | LVIS_FOCUSED));
+        if (missed->state & checked_box && !(given & LVIS_STATEIMAGEMASK)) state ^= empty_box | checked_box;
+        storeState(index, state);
+    }
+    scrollBack();
+}
+
+void ListView::scrollBack() {
+    if (refill_.isOn() && refill_.seen >= 0 && isReport())
+        origin_.y = std::max(0, refill_.seen - refill_.line) * rowHeight_;
 }
 
 // ---- columns --------------------------------------------------------------------------------------------------------
@@ -323,17 +355,14 @@ void ListView::sort(SortRecord& by) {
     if (generation_ != generation) return;
 
     std::deque<std::unique_ptr<Item>> sorted;
-    int32_t focus = -1, anchor = -1, edited = -1;
+    std::vector<int32_t> places(items_.size());
     for (const Sorted& each : all) {
-        if (each.index == focus_) focus = static_cast<int32_t>(sorted.size());
-        if (each.index == anchor_) anchor = static_cast<int32_t>(sorted.size());
-        if (each.index == edited_) edited = static_cast<int32_t>(sorted.size());
+        places[static_cast<size_t>(each.index)] = static_cast<int32_t>(sorted.size());
         sorted.push_back(std::move(items_[static_cast<size_t>(each.index)]));
     }
     items_.swap(sorted);
-    focus_ = focus;
-    anchor_ = anchor;
-    edited_ = edited;
+    for (int32_t* each : {&focus_, &anchor_, &edited_, &refill_.seen})
+        if (*each >= 0) *each = places[static_cast<size_t>(*each)];
     hot_ = -1;
     ++generation_;
     order_ = by.order;
@@ -343,6 +372,7 @@ void ListView::sort(SortRecord& by) {
         arePlaced_ = true;
         arrangeBy(LVA_DEFAULT);
     }
+    scrollBack();
     layoutChanged();
 }
 
@@ -374,10 +404,11 @@ bool ListView::placeItem(int32_t index, SortRecord& by) {
     auto moved = std::move(items_[static_cast<size_t>(index)]);
     items_.erase(items_.begin() + index);
     items_.insert(items_.begin() + low, std::move(moved));
-    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_}) follow(*each);
+    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_, &refill_.seen}) follow(*each);
     ++generation_;
     keepRows(index, -1);
     keepRows(low, 1);
+    scrollBack();
     layoutChanged();
     return true;
 }

@@ -35,6 +35,7 @@ intptr_t TreeView::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_CREATE: askBeforeLeaving(window_); return 0;
     case message_take_over: endEdit(false); return 0;
     case TVM_EXPANDALL: expandAll(static_cast<HTREEITEM>(value)); return 0;
+    case TVM_COMEBACK: comeBack(static_cast<HTREEITEM>(value), word); return 0;
     case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
     default: break;
     }
@@ -75,9 +76,12 @@ intptr_t TreeView::answerTree(uint32_t message, uintptr_t word, intptr_t value) 
     case TVM_SELECTITEM:
         if (handle && !itemOf(handle)) return 0;
         switch (word) {
-        case TVGN_CARET: return select(handle, TVC_UNKNOWN, true);
+        case TVGN_CARET: refill_.forget(); return select(handle, TVC_UNKNOWN, true);
         case TVGN_DROPHILITE: highlight(handle, true); return 1;
-        case TVGN_FIRSTVISIBLE: showFirst(handle); return 1;
+        case TVGN_FIRSTVISIBLE:
+            refill_.forget();
+            showFirst(handle);
+            return 1;
         default: return 0;
         }
     case TVM_EXPAND: return expand(handle, word);
@@ -165,6 +169,7 @@ TreeItem* TreeView::parentItem(HTREEITEM handle) {
 }
 
 HTREEITEM TreeView::insert(const TVINSERTSTRUCTA& inserted) {
+    keepSeen();
     TreeItem* parent = parentItem(inserted.parent);
     if (!parent || isDoomed(parent)) return 0;
     const bool byLabel = inserted.insertAfter == TVI_SORT;
@@ -198,9 +203,11 @@ HTREEITEM TreeView::insert(const TVINSERTSTRUCTA& inserted) {
     set(*item, inserted.item);
     inserted_ = nullptr;
     if (item->handle != handle) return 0;
-    if (has(TVS_CHECKBOXES) && !item->stateImage()) item->state |= 1 << 12;
+    if (refill_.isOn()) bringBack(*item);
+    if (has(TVS_CHECKBOXES) && !item->stateImage()) item->state |= unticked;
     if (isShown) {
         structureChanged();
+        scrollBack();
         repaint();
     } else if (parent->first == parent->last) {
         repaint(parent);   // which has a button now
@@ -257,9 +264,21 @@ bool TreeView::isDoomed(const TreeItem* item) const {
     return item != nullptr;
 }
 
+// Never one that is going, too: scripts hear of the one that stays selected.
+const TreeItem* TreeView::heirOf(const TreeItem& item) const {
+    const TreeItem* gone = &item;   // with all that lies in it
+    for (const TreeItem* each = &item; each; each = each->parent)
+        if (each->isLeaving) gone = each;
+    if (gone->next || !gone->parent) return gone->next;
+    if (const TreeItem* const parent = items_.parentOf(gone)) return parent;
+    return top_ && TreeItems::isWithin(top_, gone) ? items_.previousShown(gone) : top_;
+}
+
 bool TreeView::remove(HTREEITEM handle) {
+    keepSeen();
     TreeItem* item = itemOf(handle);
     if (!item || item->isLeaving) return false;
+    missItems(*item);
     item->isLeaving = true;
     ++removing_;
     removeBelow(item);
@@ -272,6 +291,8 @@ bool TreeView::remove(HTREEITEM handle) {
 void TreeView::removeAll() {
     TreeItem& root = items_.root();
     if (root.isLeaving) return;
+    keepSeen();
+    missItems(root);
     root.isLeaving = true;
     top_ = selected_ = dropTarget_ = nullptr;
     ++removing_;
@@ -307,9 +328,9 @@ void TreeView::removeOne(TreeItem& item) {
     if (top_ == &item && (selected_ != &item || item.next || !items_.parentOf(&item))) setTop(neighbourOf());
     if (selected_ == &item) {
         platform::endDragFrom(window_);
-        const TreeItem* heir = item.next ? item.next : items_.parentOf(&item);
-        if (!heir) heir = top_;
-        const bool isTaken = heir && heir != &item && select(heir->handle, TVC_UNKNOWN, false);
+        const TreeItem* const heir = heirOf(item);
+        const bool isTaken = heir && select(heir->handle, TVC_UNKNOWN, false);
+        isHeirTold_ |= isTaken;
         if (itemOf(handle) != &item) return;
         if (!isTaken || selected_ == &item) selected_ = nullptr;
     }
@@ -369,7 +390,9 @@ void TreeView::setState(TreeItem& item, uint32_t mask, uint32_t state) {
         else if (dropTarget_ == &item)
             highlight(0, false);
     }
-    if (getsFocus) select(handle, TVC_UNKNOWN, false);
+    if (!getsFocus) return;
+    refill_.forget();
+    select(handle, TVC_UNKNOWN, false);
 }
 
 bool TreeView::get(TVITEMA& asked) const {
@@ -425,6 +448,7 @@ HTREEITEM TreeView::neighbour(uintptr_t way, HTREEITEM handle) const {
 // ---- sorting ------------------------------------------------------------------------------------------------------------------------------
 
 bool TreeView::sort(const TVSORTCB& order) {
+    keepSeen();
     TreeItem* parent = parentItem(order.parent);
     if (!parent) return false;
     if (parent->first == parent->last) return true;
@@ -466,6 +490,7 @@ void TreeView::showSorted(const TreeItem& parent) {   // from the first one on
     if (!parent.first || !TreeItems::isShown(parent.first)) return;
     setTop(parent.first);
     fillLastPage();
+    scrollBack();
     repaint();
 }
 

@@ -2,6 +2,7 @@
 //
 //     tree_control.cpp    messages; inserting, deleting, changing and sorting items
 //     tree_selection.cpp  which item is selected, and what is expanded
+//     tree_refill.cpp     what people keep when a timer's script changes the tree
 //     tree_layout.cpp     rows, scroll bars, what lies where
 //     tree_painting.cpp   rows as they are seen
 //     tree_input.cpp      keys, mouse, finding an item by typing
@@ -22,6 +23,8 @@
 #include "controls/notifying_control.h"
 #include "controls/pictures/image_list.h"
 #include "controls/views/tree_items.h"
+#include "toolkit/messages/after_click.h"
+#include "toolkit/refill.h"
 #include "toolkit/typed_name.h"
 
 namespace views {
@@ -62,6 +65,7 @@ class TreeView : public NotifyingControl<TreeView> {
     void removeBelow(TreeItem* parent);
     void removeOne(TreeItem& item);   // which has no children any more
     bool isDoomed(const TreeItem* item) const;
+    const TreeItem* heirOf(const TreeItem& item) const;   // which is selected when this one goes; null: none
     void set(TreeItem& item, const TVITEMA& changed);
     void setState(TreeItem& item, uint32_t mask, uint32_t state);
     bool get(TVITEMA& asked) const;
@@ -80,6 +84,15 @@ class TreeView : public NotifyingControl<TreeView> {
     bool expand(HTREEITEM handle, uintptr_t action);
     void expandAll(HTREEITEM handle);
     void follow(TreeItem& item);   // with what is seen, after it was expanded or collapsed
+
+    // ---- tree_refill.cpp ----
+    std::string pathOf(const TreeItem& item) const;
+    void keepSeen();   // before rows move below the pointer (messages/after_click.h)
+    void tellSeen(const platform::TellSeen& tell);
+    void missItems(const TreeItem& branch);   // before it goes
+    void bringBack(TreeItem& item);           // what belongs to this one, which has come (toolkit/refill.h)
+    void comeBack(HTREEITEM handle, uintptr_t state);
+    void scrollBack();   // to what was seen before
 
     // ---- tree_layout.cpp ----
     void measureRows();   // after a new font or list of pictures
@@ -158,6 +171,8 @@ class TreeView : public NotifyingControl<TreeView> {
     TreeItems items_;
     TreeItem *selected_ = nullptr, *dropTarget_ = nullptr, *top_ = nullptr;
     int32_t removing_ = 0;   // how many calls are deleting something
+    platform::Refill refill_;
+    bool isHeirTold_ = false;   // scripts know of another selected item than the one that is missed
     bool redraws_ = true, hasFocus_ = false, isEnding_ = false;
     mutable std::string answers_[2];   // labels that the parent told, by turns
     mutable uint32_t answer_ = 0;

@@ -17,6 +17,8 @@
 
 namespace views {
 
+inline constexpr uint32_t unticked = 1 << 12, ticked = 2 << 12;   // state images of a check box
+
 struct TreeItem {
     HTREEITEM handle = 0;   // 0: the place is free
     TreeItem *parent = nullptr, *first = nullptr, *last = nullptr, *previous = nullptr, *next = nullptr;

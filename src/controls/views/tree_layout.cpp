@@ -58,7 +58,7 @@ intptr_t TreeView::answerView(uint32_t message, uintptr_t word, intptr_t value) 
         return 1;
     }
     case TVM_HITTEST: return value ? handleOf(hit(*reinterpret_cast<TVHITTESTINFO*>(value))) : 0;
-    case TVM_ENSUREVISIBLE: return makeVisible(static_cast<HTREEITEM>(value));
+    case TVM_ENSUREVISIBLE: refill_.forget(); return makeVisible(static_cast<HTREEITEM>(value));
     case TVM_CREATEDRAGIMAGE: return reinterpret_cast<intptr_t>(createDragImage(static_cast<HTREEITEM>(value)));
     case TVM_SETBKCOLOR:
         repaint();
@@ -135,7 +135,7 @@ void TreeView::takeStyle() {
     style_ = taken;   // before the window has it, which comes back here
     if (taken != given) SetWindowLongA(window_, GWL_STYLE, static_cast<intptr_t>(taken));
     for (TreeItem* each = getsChecks ? items_.firstRoot() : nullptr; each; each = items_.nextInTree(each))
-        if (!each->stateImage()) each->state |= 1 << 12;
+        if (!each->stateImage()) each->state |= unticked;
     measureRows();
 }
 

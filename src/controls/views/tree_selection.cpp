@@ -68,6 +68,7 @@ void TreeView::showFirst(HTREEITEM handle) {
 }
 
 bool TreeView::expand(HTREEITEM handle, uintptr_t action) {
+    keepSeen();
     TreeItem* item = itemOf(handle);
     if (!item || !hasChildren(*item) || itemOf(handle) != item) return false;
     uintptr_t way = action == (TVE_COLLAPSE | TVE_COLLAPSERESET) ? TVE_COLLAPSE : action;
@@ -114,7 +115,7 @@ void TreeView::follow(TreeItem& item) {
     repaint();
     if (item.isExpanded()) {   // as many of its children as there is room for
         layOut();
-        if (itemOf(handle) != &item || !item.isExpanded() || !item.first) return;
+        if (itemOf(handle) != &item || !item.isExpanded() || !item.first || refill_.isOn()) return;
         const TreeItem* last = &item;
         for (int32_t row = 1; row < wholeRows() && last != item.last; ++row) last = items_.nextShown(last);
         const HTREEITEM lastHandle = last->handle;

@@ -326,7 +326,7 @@ intptr_t ListBox::add(int32_t index, uintptr_t value) {
     for (int32_t* place : {&caret_, &anchor_})
         if (isInUse && *place >= index && count() > 1) ++*place;
     if (index < top_) ++top_;   // the rows stay under the pointer
-    if (refill_) bringBack(index);
+    if (refill_.isOn()) bringBack(index);
     const bool isFarBelow = index > top_ + client_.bottom;   // every item is at least a pixel high
     if (!isFarBelow || !barsAreOld_ || (wantsDownBar_ && !hasDownBar_)) itemsChanged(index);
     return index;
@@ -400,46 +400,31 @@ void ListBox::tellSeen(const TellSeen& tell) const {
 }
 
 void ListBox::missItems() {
-    if (!isUnprompted() || !hasTexts()) return refill_.reset();
-    if (!count()) return;   // emptied twice
     const bool isInUse = selected_ >= 0 || hasFocus_;
-    refill_ = Refill{lastInput()};
-    std::unordered_map<std::string_view, int32_t> soFar;
-    for (int32_t index = 0; index < count(); ++index) {
-        const Item& gone = item(index);
-        Missed missed{soFar[gone.text()]++, gone.isSelected};
-        if (top_ > 0 && index >= top_ && index < top_ + wholeItems()) missed.line = index - top_;
-        for (int32_t* place : followed_)
-            if (*place == index) missed.places.push_back(place);
-        for (int32_t* place : {&caret_, &anchor_})
-            if (*place == index && isInUse) missed.places.push_back(place);
-        if (missed.isSelected || missed.line >= 0 || !missed.places.empty())
-            refill_->missed.emplace(gone.text(), std::move(missed));
-    }
+    refill_.miss([&](const Refill::Note& note) {
+        for (int32_t index = hasTexts() ? 0 : count(); index < count(); ++index) {
+            Refill::Item missed{.state = item(index).isSelected};
+            if (top_ > 0 && index >= top_ && index < top_ + wholeItems()) missed.line = index - top_;
+            for (int32_t* place : followed_)
+                if (*place == index) missed.places.push_back(place);
+            for (int32_t* place : {&caret_, &anchor_})
+                if (*place == index && isInUse) missed.places.push_back(place);
+            note(item(index).text(), std::move(missed));
+        }
+    });
 }
 
 void ListBox::bringBack(int32_t index) {
-    if (refill_->after != lastInput()) return refill_.reset();
-    if (refill_->top >= index) ++refill_->top;
-    const auto [from, to] = refill_->missed.equal_range(item(index).text());
-    auto found = to;
-    for (auto each = from; each != to; ++each)
-        if (each->second.above-- == 0) found = each;
-    if (found != to) {
-        const Missed& missed = found->second;
-        setSelected(index, missed.isSelected);
-        for (int32_t* place : missed.places) *place = index;
-        if (refill_->top < 0 && missed.line >= 0) refill_->top = std::max(0, index - missed.line);
-    }
-    const int32_t top = std::min(refill_->top, lastTop());
-    if (top <= top_) return;
+    if (const auto missed = refill_.take(item(index).text(), index)) setSelected(index, missed->state);
+    const int32_t top = std::min(refill_.seen - refill_.line, lastTop());
+    if (refill_.seen < 0 || top <= top_) return;
     top_ = top;
     repaintAll();
 }
 
 void ListBox::removeAll() {
     keepSeen();
-    withinMemory(false, [&] { return missItems(), true; });
+    missItems();
     for (int32_t index = ownsDrawing() || hasData_ ? count() - 1 : -1; index >= 0; --index)
         if (isItem(index)) tellOfEnd(index);
     hasData_ = false;
@@ -498,7 +483,7 @@ void ListBox::selectRange(int32_t from, int32_t to, bool selected) {
 
 void ListBox::select(int32_t index) {
     if (is(LBS_NOSEL)) return;
-    refill_.reset();
+    refill_.forget();
     setSelected(selected_, false);
     selected_ = index;
     if (index < 0) return;

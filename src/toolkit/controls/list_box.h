@@ -9,16 +9,15 @@
 
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "toolkit/controls/items.h"
 #include "toolkit/controls/recorded.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/messages/after_click.h"
+#include "toolkit/refill.h"
 #include "toolkit/typed_name.h"
 
 namespace platform::controls {
@@ -56,7 +55,7 @@ private:
     void keepSeen();   // before a timer's script changes the items (messages/after_click.h)
     void tellSeen(const TellSeen& tell) const;
     void missItems();                // before they go
-    void bringBack(int32_t index);   // what belongs to this item, which has come
+    void bringBack(int32_t index);   // what belongs to this item, which has come (refill.h)
     void tellOfEnd(int32_t index);   // WM_DELETEITEM
     intptr_t find(int32_t after, uintptr_t value, bool whole);
     intptr_t findText(int32_t after, std::string_view text, bool whole) const;
@@ -118,21 +117,8 @@ private:
     int32_t selectedCount_ = 0;
     int32_t selected_ = -1;            // with a single selection
     int32_t caret_ = 0, anchor_ = 0;   // the anchor is the other end of a range that keys or the mouse extend
-    // Nobody has asked a timer's script to empty the list, and mostly it brings all again. Until somebody does anything, or the script selects
-    // or scrolls, an item that comes with the same text is the same one.
-    struct Missed {
-        int32_t above = 0;   // so many with this text stood there
-        bool isSelected = false;
-        int32_t line = -1;   // below the first one that was seen
-        std::vector<int32_t*> places = {};
-    };
-    struct Refill {
-        uint64_t after;   // `lastInput`
-        std::unordered_multimap<std::string, Missed> missed = {};
-        int32_t top = -1;
-    };
-    std::optional<Refill> refill_;
-    std::vector<int32_t*> followed_{&selected_, &beforeTyping_, &aimed_};
+    Refill refill_;
+    std::vector<int32_t*> followed_{&selected_, &beforeTyping_, &aimed_, &refill_.seen};
     int32_t aimed_ = -1;   // in an open list: where the mouse rests, whatever a timer's script has moved there since
     POINT aimedAt_{};
     int32_t pointed_ = 0;   // where the mouse was last, while it is pressed

@@ -98,7 +98,7 @@ int32_t ListBox::lastTop() const {
 // ---- scrolling ---------------------------------------------------------------------------------------------------------
 
 void ListBox::scrollTo(int32_t top) {
-    refill_.reset();
+    refill_.forget();
     top = std::clamp(top, 0, lastTop());
     if (top == top_) return;
     aimed_ = -1;

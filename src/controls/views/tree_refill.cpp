@@ -1,0 +1,83 @@
+// What people keep in a tree while a timer's script changes it: what they aim at, what they have selected, ticked and expanded, and what they see.
+
+#include "controls/views/tree_control.h"
+
+namespace views {
+
+std::string TreeView::pathOf(const TreeItem& item) const {
+    std::string path;
+    for (const TreeItem* each = &item; each; each = items_.parentOf(each))
+        path.append(each->asksForText ? std::to_string(each->value) : each->text).append("\t");
+    return path;
+}
+
+void TreeView::keepSeen() {
+    platform::keepAim(window_, false, [window = window_](const platform::TellSeen& tell) {
+        if (TreeView* const tree = of(window)) tree->tellSeen(tell);
+    });
+}
+
+void TreeView::tellSeen(const platform::TellSeen& tell) {
+    layOut();
+    const TreeItem* item = top_;
+    for (RECT row{0, 0, client_.right, rowHeight_}; item && row.top < client_.bottom;
+         row = row.movedBy(0, rowHeight_)) {
+        tell(row.within(client_), pathOf(*item));
+        item = items_.nextShown(item);
+    }
+}
+
+void TreeView::missItems(const TreeItem& branch) {
+    refill_.miss([&](const platform::Refill::Note& note) {
+        std::unordered_map<const TreeItem*, int32_t> lines;
+        const TreeItem* row = top_ == items_.firstRoot() ? nullptr : top_;
+        for (int32_t line = 0; row && line < wholeRows(); row = items_.nextShown(row)) lines.emplace(row, line++);
+        const uint32_t kept = TVIS_EXPANDED | (has(TVS_CHECKBOXES) ? ticked : 0);
+        const TreeItem* const end = TreeItems::behind(&branch);
+        for (const TreeItem* each = branch.parent ? &branch : branch.first; each != end;
+             each = items_.nextInTree(each)) {
+            platform::Refill::Item missed{.state = each->state & kept};
+            if (const auto found = lines.find(each); found != lines.end()) missed.line = found->second;
+            if (each == selected_ && !refill_.misses(TVIS_SELECTED)) {   // else it is only the heir of that one
+                missed.state |= TVIS_SELECTED;
+                isHeirTold_ = false;
+            }
+            note(pathOf(*each), std::move(missed));
+        }
+    });
+}
+
+// What scripts hear of waits until the item has its number there.
+void TreeView::bringBack(TreeItem& item) {
+    const bool isFirstSeen = refill_.seen < 0;
+    const auto missed = refill_.take(pathOf(item), static_cast<int32_t>(item.handle));
+    if (!missed) return;
+    uint32_t now = missed->state, later = 0;
+    if (item.stateImage()) now &= ~ticked;                                          // the script has said so
+    if (item.mask & TVIF_CHILDREN && item.children) later |= now & TVIS_EXPANDED;   // they are read then
+    if (selected_ || isHeirTold_) later |= now & TVIS_SELECTED;
+    now &= ~later;
+    item.state |= now;
+    if (now & TVIS_SELECTED) {
+        selected_ = &item;
+        item.state |= TVIS_FOCUSED;
+    }
+    if (later || (isFirstSeen && refill_.seen >= 0))
+        PostMessageA(window_, TVM_COMEBACK, later, static_cast<intptr_t>(item.handle));
+}
+
+void TreeView::comeBack(HTREEITEM handle, uintptr_t state) {
+    if (refill_.isOn() && state & TVIS_EXPANDED) expand(handle, TVE_EXPAND);
+    if (refill_.isOn() && state & TVIS_SELECTED) select(handle, TVC_UNKNOWN, false);
+    scrollBack();
+    fillLastPage();
+}
+
+void TreeView::scrollBack() {
+    const TreeItem* item = refill_.isOn() ? itemOf(static_cast<HTREEITEM>(refill_.seen)) : nullptr;
+    if (!item || !TreeItems::isShown(item)) return;
+    for (int32_t line = refill_.line; line > 0 && items_.previousShown(item); --line) item = items_.previousShown(item);
+    setTop(itemOf(item->handle));
+}
+
+}   // namespace views
