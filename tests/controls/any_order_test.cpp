@@ -5,7 +5,7 @@
 
 #include "control_fixture.h"
 #include "toolkit/bars.h"
-#include "toolkit/message.h"
+#include "toolkit/messages/dispatching.h"
 
 namespace {
 
@@ -25,6 +25,7 @@ struct AnyMessage : ControlTest {
     }
 
     void act() {
+        const platform::Unprompted timer(upTo(2) != 0);
         constexpr const char* texts[] = {"", "a", "Müller", "東京", "a rather long text that needs room"};
         const uint32_t message = first + static_cast<uint32_t>(upTo(last - first + 1));
         const int32_t index = upTo(12) - 2;

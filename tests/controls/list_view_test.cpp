@@ -945,6 +945,7 @@ protected:
         addMany(upTo(30));
     }
     void act() {
+        const platform::Unprompted timer(upTo(2) != 0);
         constexpr const char* texts[] = {"", "a", "Müller", "東京", "a rather long text that needs room"};
         static char room[64];
         static POINT point;

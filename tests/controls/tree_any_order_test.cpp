@@ -3,6 +3,7 @@
 #include <random>
 
 #include "controls/pictures/image_list.h"
+#include "toolkit/messages/dispatching.h"
 #include "tree_fixture.h"
 
 namespace {
@@ -19,6 +20,7 @@ protected:
     }
 
     void act() {
+        const platform::Unprompted timer(upTo(2) != 0);
         const HTREEITEM item = any();
         constexpr const char* texts[] = {"", "a", "Müller", "東京", "a rather long text that needs room"};
         switch (upTo(16)) {

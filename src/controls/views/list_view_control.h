@@ -53,7 +53,7 @@ class ListView : public NotifyingControl<ListView> {
 
     // ---- list_view_items.cpp: items, columns, sorting, finding ----
     intptr_t insertItem(const LVITEMA& given);
-    void keepSeen();   // before items move below the pointer (messages/after_click.h)
+    void tellSeen(const platform::TellSeen& tell);
     void keepRows(int32_t index, int32_t by);
     bool setItem(const LVITEMA& given);
     bool getItem(LVITEMA& asked);

@@ -6,7 +6,6 @@
 #include "controls/views/list_view_control.h"
 #include "platform/text.h"
 #include "toolkit/input.h"
-#include "toolkit/messages/after_click.h"
 
 namespace list_views {
 
@@ -109,19 +108,16 @@ void ListView::storeState(int32_t index, uint32_t state) {
     if (wasOnlyOne != (selectedCount_ == 1)) repaint(focus_);   // its line comes or goes
 }
 
-void ListView::keepSeen() {
-    platform::keepAim(window_, false, [window = window_](const platform::TellSeen& tell) {
-        ListView* const list = of(window);
-        if (!list || list->asking_) return;
-        list->layOut();
-        const auto [first, end] = list->itemsWithin(list->client_);
-        for (int32_t index = first; index < end; ++index) {
-            RECT place{LVIR_BOUNDS};
-            list->itemRectangle(index, place);
-            place = place.within(list->client_);
-            if (!place.isEmpty()) tell(place, list->textOf(index, 0));
-        }
-    });
+void ListView::tellSeen(const platform::TellSeen& tell) {
+    if (asking_) return;
+    layOut();
+    const auto [first, end] = itemsWithin(client_);
+    for (int32_t index = first; index < end; ++index) {
+        RECT place{LVIR_BOUNDS};
+        itemRectangle(index, place);
+        place = place.within(client_);
+        if (!place.isEmpty()) tell(place, textOf(index, 0));
+    }
 }
 
 void ListView::keepRows(int32_t index, int32_t by) {   // under the pointer, while one above them comes or goes
@@ -131,7 +127,7 @@ void ListView::keepRows(int32_t index, int32_t by) {   // under the pointer, whi
 intptr_t ListView::insertItem(const LVITEMA& given) {
     const int32_t index = given.item;
     if (index < 0 || index > count()) return -1;
-    keepSeen();
+    keepSeen(window_);
     items_.insert(items_.begin() + index, std::make_unique<Item>());
     ++generation_;
     for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_, &refill_.seen})
@@ -189,7 +185,7 @@ bool ListView::getItem(LVITEMA& asked) {
 
 bool ListView::deleteItem(int32_t index) {
     if (!isItem(index) || item(index).isLeaving) return false;
-    keepSeen();
+    keepSeen(window_);
     const Item* const leaving = &item(index);
     item(index).isLeaving = true;
     const auto tell = [&](const auto& notification) {
@@ -333,7 +329,7 @@ void ListView::moveColumn(int32_t from, int32_t to) {
 // The comparison may be a script. When it changes the items, they stay as it left them.
 void ListView::sort(SortRecord& by) {
     if (!by.compare) return;
-    keepSeen();
+    keepSeen(window_);
     if (count() < 2) {   // an icon stays where it is
         order_ = by.order;
         newItems_ = 0;

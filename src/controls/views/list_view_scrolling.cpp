@@ -64,7 +64,7 @@ bool ListView::scrollBy(int32_t right, int32_t down) {
     right = clamped(SB_HORZ, origin_.x, right);
     down = clamped(SB_VERT, origin_.y, down);
     if (right == 0 && down == 0) return true;
-    keepSeen();
+    keepSeen(window_);
     refill_.forget();
     origin_ = {origin_.x + right, origin_.y + down};
     if (right) SetScrollPos(window_, SB_HORZ, origin_.x, 1);

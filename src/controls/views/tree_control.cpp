@@ -169,7 +169,7 @@ TreeItem* TreeView::parentItem(HTREEITEM handle) {
 }
 
 HTREEITEM TreeView::insert(const TVINSERTSTRUCTA& inserted) {
-    keepSeen();
+    keepSeen(window_);
     TreeItem* parent = parentItem(inserted.parent);
     if (!parent || isDoomed(parent)) return 0;
     const bool byLabel = inserted.insertAfter == TVI_SORT;
@@ -275,7 +275,7 @@ const TreeItem* TreeView::heirOf(const TreeItem& item) const {
 }
 
 bool TreeView::remove(HTREEITEM handle) {
-    keepSeen();
+    keepSeen(window_);
     TreeItem* item = itemOf(handle);
     if (!item || item->isLeaving) return false;
     missItems(*item);
@@ -291,7 +291,7 @@ bool TreeView::remove(HTREEITEM handle) {
 void TreeView::removeAll() {
     TreeItem& root = items_.root();
     if (root.isLeaving) return;
-    keepSeen();
+    keepSeen(window_);
     missItems(root);
     root.isLeaving = true;
     top_ = selected_ = dropTarget_ = nullptr;
@@ -311,7 +311,10 @@ void TreeView::removeBelow(TreeItem* parent) {
         while (item->first) item = item->first;
         TreeItem* const above = item->parent;
         const HTREEITEM aboveHandle = above->handle;
+        item->isLeaving = true;   // scripts that hear of it put nothing into it any more
+        ++removing_;
         removeOne(*item);
+        --removing_;
         item = itemOf(aboveHandle) == above ? above : parent;
     }
 }
@@ -448,7 +451,7 @@ HTREEITEM TreeView::neighbour(uintptr_t way, HTREEITEM handle) const {
 // ---- sorting ------------------------------------------------------------------------------------------------------------------------------
 
 bool TreeView::sort(const TVSORTCB& order) {
-    keepSeen();
+    keepSeen(window_);
     TreeItem* parent = parentItem(order.parent);
     if (!parent) return false;
     if (parent->first == parent->last) return true;
@@ -459,8 +462,9 @@ bool TreeView::sort(const TVSORTCB& order) {
         std::string label;   // where it is sorted by that
     };
     std::vector<Entry> entries;
-    for (const TreeItem* each = parent->first; each; each = each->next)
-        entries.push_back({each->handle, order.compare ? "" : labelOf(*each)});
+    for (const TreeItem* each = parent->first; each; each = each->next) entries.push_back({each->handle, ""});
+    for (Entry& each : entries)   // whoever is asked for a label may sort them, too
+        if (const TreeItem* const item = order.compare ? nullptr : itemOf(each.handle)) each.label = labelOf(*item);
     mergeSort(entries, [&](const Entry& later, const Entry& earlier) {
         if (!order.compare) return lstrcmpiA(earlier.label.c_str(), later.label.c_str()) > 0;
         const TreeItem *first = itemOf(earlier.handle), *second = itemOf(later.handle);   // it may delete items

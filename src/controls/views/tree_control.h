@@ -23,7 +23,6 @@
 #include "controls/notifying_control.h"
 #include "controls/pictures/image_list.h"
 #include "controls/views/tree_items.h"
-#include "toolkit/messages/after_click.h"
 #include "toolkit/refill.h"
 #include "toolkit/typed_name.h"
 
@@ -87,7 +86,6 @@ class TreeView : public NotifyingControl<TreeView> {
 
     // ---- tree_refill.cpp ----
     std::string pathOf(const TreeItem& item) const;
-    void keepSeen();   // before rows move below the pointer (messages/after_click.h)
     void tellSeen(const platform::TellSeen& tell);
     void missItems(const TreeItem& branch);   // before it goes
     void bringBack(TreeItem& item);           // what belongs to this one, which has come (toolkit/refill.h)

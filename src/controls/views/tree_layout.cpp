@@ -220,6 +220,7 @@ void TreeView::countBelow(TreeItem& item, bool come) {
     if (hidesTop) top_ = &item;
     if (hidesTop || !redraws_ || !top_) return structureChanged();
     const bool isAbove = rowFromTop(item) < 0;
+    const TreeItem* const top = top_;
     int32_t count = 0, widest = 0;
     const bool wasLayingOut = std::exchange(isLayingOut_, true);
     measuresMany_ = true;
@@ -230,8 +231,8 @@ void TreeView::countBelow(TreeItem& item, bool come) {
     }
     endMeasuring();
     isLayingOut_ = wasLayingOut;
-    // Another row may be the widest now; or a label was asked for, and the answer changed something.
-    if ((!come && widest >= widest_) || edits_ != before) structureChanged();
+    // Another row may be the widest now; or a label was asked for, and the answer changed something, or scrolled.
+    if ((!come && widest >= widest_) || edits_ != before || top_ != top) structureChanged();
     rowsAreNumbered_ = false;
     barsAreOld_ = true;
     widest_ = std::max(widest_, widest);

@@ -11,12 +11,6 @@ std::string TreeView::pathOf(const TreeItem& item) const {
     return path;
 }
 
-void TreeView::keepSeen() {
-    platform::keepAim(window_, false, [window = window_](const platform::TellSeen& tell) {
-        if (TreeView* const tree = of(window)) tree->tellSeen(tell);
-    });
-}
-
 void TreeView::tellSeen(const platform::TellSeen& tell) {
     layOut();
     const TreeItem* item = top_;

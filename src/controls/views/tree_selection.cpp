@@ -68,7 +68,7 @@ void TreeView::showFirst(HTREEITEM handle) {
 }
 
 bool TreeView::expand(HTREEITEM handle, uintptr_t action) {
-    keepSeen();
+    keepSeen(window_);
     TreeItem* item = itemOf(handle);
     if (!item || !hasChildren(*item) || itemOf(handle) != item) return false;
     uintptr_t way = action == (TVE_COLLAPSE | TVE_COLLAPSERESET) ? TVE_COLLAPSE : action;

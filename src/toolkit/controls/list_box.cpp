@@ -318,7 +318,7 @@ intptr_t ListBox::add(int32_t index, uintptr_t value) {
         made->height = static_cast<uint16_t>(std::clamp<uint32_t>(measured.height, 1, UINT16_MAX));
         index = std::min(index, count());
     }
-    keepSeen();
+    keepSeen(window_);
     items_.insert(static_cast<uint32_t>(index), std::move(made));
     const bool isInUse = selected_ >= 0 || hasFocus_;   // before that the caret stays with the first item
     for (int32_t* place : followed_)
@@ -373,7 +373,7 @@ void ListBox::tellOfEnd(int32_t index) {
 bool ListBox::remove(int32_t index) {
     tellOfEnd(index);
     if (!isItem(index)) return false;
-    keepSeen();
+    keepSeen(window_);
     selectedCount_ -= item(index).isSelected;
     items_.take(static_cast<uint32_t>(index));
     for (int32_t* place : followed_)
@@ -383,12 +383,6 @@ bool ListBox::remove(int32_t index) {
     for (int32_t* place : {&caret_, &anchor_}) *place = std::clamp(*place, 0, std::max(0, count() - 1));
     itemsChanged(index);
     return true;
-}
-
-void ListBox::keepSeen() {
-    keepAim(window_, false, [window = window_](const TellSeen& tell) {
-        if (const ListBox* const list = of(window)) list->tellSeen(tell);
-    });
 }
 
 void ListBox::tellSeen(const TellSeen& tell) const {
@@ -423,7 +417,7 @@ void ListBox::bringBack(int32_t index) {
 }
 
 void ListBox::removeAll() {
-    keepSeen();
+    keepSeen(window_);
     missItems();
     for (int32_t index = ownsDrawing() || hasData_ ? count() - 1 : -1; index >= 0; --index)
         if (isItem(index)) tellOfEnd(index);

@@ -52,7 +52,6 @@ private:
     int32_t compare(int32_t index, uintptr_t value);        // the owner says so
     bool remove(int32_t index);
     void removeAll();
-    void keepSeen();   // before a timer's script changes the items (messages/after_click.h)
     void tellSeen(const TellSeen& tell) const;
     void missItems();                // before they go
     void bringBack(int32_t index);   // what belongs to this item, which has come (refill.h)

@@ -102,7 +102,7 @@ void ListBox::scrollTo(int32_t top) {
     top = std::clamp(top, 0, lastTop());
     if (top == top_) return;
     aimed_ = -1;
-    keepSeen();
+    keepSeen(window_);
     top_ = top;
     repaintAll();
     updateBars();

@@ -8,6 +8,7 @@
 #include "platform/near.h"
 #include "platform/within_memory.h"
 #include "toolkit/controls/control.h"
+#include "toolkit/messages/after_click.h"
 
 namespace platform::controls {
 
@@ -55,6 +56,14 @@ protected:
         const intptr_t answer = step();
         if (--record.uses_ == 0 && record.isGone_) delete &record;
         return answer;
+    }
+
+    // Before a timer's script changes what lies under the pointer (messages/after_click.h): `tellSeen` of the record tells what that is.
+    static void keepSeen(HWND window) {
+        keepAim(window, false, [window](const TellSeen& tell) {
+            Record* const record = of(window);
+            if (record) use(*record, [&] { return record->tellSeen(tell), 0; });
+        });
     }
 
 private:
