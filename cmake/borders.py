@@ -50,6 +50,9 @@ companions = {
     'web': ['platform', 'distrib'],
 }
 
+# Within a companion: a folder, and the one that uses it.
+used_by = {'presentation/view': 'control'}
+
 include = re.compile(r'^\s*#\s*include\s+"([^"/]+)/[^"]+"', re.MULTILINE)
 declared_by_hand = re.compile(r'^KZ_API\b(?! __attribute__)[^;{]*?\b(\w+)\([^;{]*;', re.MULTILINE)   # an alias is a definition
 faults = []
@@ -77,6 +80,9 @@ for index, (room, below) in enumerate(rooms.items()):
 top = pathlib.Path(sys.argv[1])
 check(top / 'src', rooms, own_declarations=False)
 check(top / 'companions', companions, own_declarations=True)
+for folder, user in used_by.items():
+    faults += [f'{path}: {folder} may not include {user} (cmake/borders.py)' for path in (top / 'companions' / folder).iterdir()
+               if f'#include "{user}/' in path.read_text()]
 if faults:
     sys.exit('\n'.join(faults))
 if len(sys.argv) > 2:

@@ -6,9 +6,9 @@
 //
 //     text/          description of a presentation, and its language        expressions/   sort, filter, validation, computed parts
 //     rows/          items, states, buffers, files of rows                  database/      retrieving and updating
-//     view/          painting                                               printing/      pages
-//     control/       the window, the person's keys and mouse, its events    graph/         graphs
-//     entries/       what scripts and the run time call
+//     view_state.h   where a person is in these rows                        printing/      pages
+//     view/          painting, which knows nothing of control/              graph/         graphs
+//     control/       the window, the person's keys and mouse, its events    entries/       what scripts and the run time call
 //
 // Who owns what: the table of handles (handles.h) holds a presentation until its window or DataStore goes; a parent holds its children.
 // Presentations that share data hold the same rows. Whoever runs a script, which each event may do, holds the presentation by a
@@ -25,10 +25,11 @@
 #include <vector>
 
 #include "events.h"
+#include "expressions/expression.h"
 #include "platform/types.h"
 #include "rows/rows.h"
 #include "text/description.h"
-#include "view/view.h"
+#include "view_state.h"
 
 struct obThis;
 struct ob_obinst;

@@ -9,6 +9,7 @@
 #include "toolkit/sheets.h"
 #include "toolkit/window.h"
 #include "velmorandine/embedding.h"
+#include "view/painting.h"
 
 namespace presentation {
 

@@ -75,8 +75,6 @@ private:
 inline constexpr uint32_t document_message = rows_changed_message + 2;   // a document was saved, closed or left
 
 std::shared_ptr<Documents> documentsOf(Presentation& presentation);
-void drawDocument(Presentation& presentation, Place place, uint32_t column, HDC context, const RECT& field,
-                  COLORREF ground);
 // With one of its verbs, as platforms count them: 0 is the usual one, -2 a window of its own. False when there is none or it fails.
 bool activateDocument(Presentation& presentation, uint32_t row, uint32_t column, int32_t verb);
 void followDocument(Presentation& presentation);   // rows have moved, so the one in place does

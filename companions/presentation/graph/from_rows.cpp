@@ -14,6 +14,7 @@
 #include "presentation.h"
 #include "text/attributes.h"
 #include "text/scanner.h"
+#include "view/painting.h"
 
 namespace presentation {
 

@@ -8,7 +8,6 @@
 #include <algorithm>
 
 #include "children.h"
-#include "control/documents.h"
 #include "conversion.h"
 #include "graph/graph.h"
 #include "platform/text.h"

@@ -1,4 +1,4 @@
-// What is current and selected, while rows change under it.
+#include "view_state.h"
 
 #include <algorithm>
 #include <utility>
@@ -8,7 +8,6 @@
 #include "platform/within_memory.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/window.h"
-#include "view/view.h"
 
 namespace presentation {
 
