@@ -45,7 +45,13 @@ std::optional<std::string> dataOf(const Part& part, const Choices& choices, cons
     return part.edit.editable || text.empty() ? std::optional(text) : std::nullopt;
 }
 
-// In which the last day of 2026 is shown so. 12.2026 doesn't tell where a day would stand.
+// By the text of this value a column shows how it writes dates and times: no part can be taken for another one.
+Value lastEvening(Type type) {
+    const std::string text = "2026-12-31 16:45";
+    return *plainValue(type == Type::date ? text.substr(0, 10) : type == Type::time ? text.substr(11) : text, type);
+}
+
+// 12.2026 doesn't tell where a day would stand.
 DateOrder dateOrderIn(const std::string& shown) {
     const size_t year = shown.find("26"), month = std::min(shown.find("12"), shown.find("Dec")), day = shown.find("31");
     if (month == shown.npos || day == shown.npos) return DateOrder::of_settings;
@@ -53,9 +59,14 @@ DateOrder dateOrderIn(const std::string& shown) {
     return day < month ? DateOrder::day_first : DateOrder::month_first;
 }
 
-// A column that shows 0.075 as 7.5 %. What was typed into a mask has become a number already.
+// The mask has made a value of what was typed: it comes as the settings have it, without a unit.
+bool isFromMask(const Part& part, bool isUnmasked) {
+    return part.edit.style == EditStyle::mask && !isUnmasked;
+}
+
+// A column that shows 0.075 as 7.5 %.
 bool hasPercentages(Presentation& presentation, const Part& part, bool isUnmasked) {
-    if (!isNumber(part.type) || (part.edit.style == EditStyle::mask && !isUnmasked)) return false;
+    if (!isNumber(part.type) || isFromMask(part, isUnmasked)) return false;
     const std::string one = shownText(presentation, part.column, *plainValue("1", part.type));
     return one.find('%') != one.npos && one.find("100") != one.npos;
 }
@@ -97,24 +108,34 @@ std::optional<std::string> inputFor(const std::string& mask, const std::string& 
     return input.erase(input.find_last_not_of(' ') + 1);
 }
 
-// With any parts, in the order that the column shows. What was typed into a mask comes as the settings have it.
+// With any parts, in the order that the column shows.
 std::optional<Value> typedTime(Presentation& presentation, const Part& part, const std::string& text, bool isUnmasked) {
-    const bool hasDay = part.type != Type::time, isRead = part.edit.style == EditStyle::mask && !isUnmasked;
-    const Value evening = *plainValue(hasDay ? "2026-12-31 16:45" : "16:45", hasDay ? Type::datetime : Type::time);
-    std::string memory;
-    const Value last = *converted(evening, part.type, memory);
-    const std::string usual = typedText(last), shown = isRead ? usual : shownText(presentation, part.column, last);
-    const DateOrder order = dateOrderIn(shown);
-    constexpr const char* days[] = {"mm/dd/yyyy", "dd/mm/yyyy", "yyyy/mm/dd"};
-    std::string mask =
-        hasDay ? days[static_cast<size_t>(order == DateOrder::of_settings ? dateOrderIn(usual) : order)] : "";
-    for (const char sign : {'-', '.'})   // which also tell the order
-        if (shown.find(std::string("26") + sign) != shown.npos) std::ranges::replace(mask, '/', sign);
-    if (part.type != Type::date) mask += " hh:mm:ss:ffffff";
-    if (part.type != Type::date && shown.find("16") == shown.npos) mask += " AM/PM";
+    const Value last = lastEvening(part.type);
+    const std::string usual = typedText(last),
+                      shown = isFromMask(part, isUnmasked) ? usual : shownText(presentation, part.column, last);
+    std::string mask;
+    if (part.type != Type::time) {
+        constexpr const char* days[] = {"mm/dd/yyyy", "dd/mm/yyyy", "yyyy/mm/dd"};
+        const DateOrder order = dateOrderIn(shown);
+        mask = days[static_cast<size_t>(order == DateOrder::of_settings ? dateOrderIn(usual) : order)];
+        for (const char sign : {'-', '.'})   // which also tell the order
+            if (shown.find(std::string("26") + sign) != shown.npos) std::ranges::replace(mask, '/', sign);
+    }
+    if (part.type != Type::date) mask += shown.find("16") == shown.npos ? " hh:mm:ss:ffffff AM/PM" : " hh:mm:ss:ffffff";
     const ShortMemory data;
     const void* const time = dataFor(data, mask, maskType(part.type), text);
     return time ? std::optional(Value::of(*static_cast<const SH_TIME*>(time), part.type)) : std::nullopt;
+}
+
+// Whether the column keeps all of the number. 1.234 isn't 1.23: it may have been meant as 1,234. Nor may the last of twenty digits be rounded off.
+bool hasRoomFor(const Part& part, const Value& value, const std::string& typed) {
+    if (part.type != Type::decimal || value.isNull) return true;
+    const std::string text = dataText(value);
+    constexpr size_t always_kept = 18;
+    if (const std::string digits = digitsOf(typed); digits.size() > always_kept && digits != digitsOf(text))
+        return false;
+    const size_t point = isGiven(part, "scale") ? text.find('.') : text.npos;
+    return point == text.npos || static_cast<int32_t>(text.size() - point - 1) <= part.scale;
 }
 
 // As the column shows it, in its unit or without, and below zero also as that looks there, such as 7.50 C.
@@ -122,7 +143,7 @@ std::optional<Value> typedNumber(const Part& part, const std::string& text, bool
     std::string mask = _stricmp(part.format.c_str(), "[currency]") == 0      ? "[currency(16)]"
                        : part.format.find_first_of("#0") == part.format.npos ? ""
                                                                              : part.format;
-    if (part.edit.style == EditStyle::mask && !isUnmasked) std::erase(mask, '%');   // it is a number already
+    if (isFromMask(part, isUnmasked)) std::erase(mask, '%');
     std::optional<std::string> number = inputFor(mask, text, mask_decimal);
     const size_t below = std::min(mask.find(';'), mask.size());
     if (!number && mask.find_first_of("\"'", below) != mask.npos) {
@@ -135,8 +156,9 @@ std::optional<Value> typedNumber(const Part& part, const std::string& text, bool
     return value && hasRoomFor(part, *value, *number) ? value : std::nullopt;
 }
 
-}   // namespace
+// ---- what files and the clipboard have
 
+// The data of a column's values, or what people see: "Still open" becomes O, and AB-1234 loses what only its mask shows.
 std::string importedData(Presentation& presentation, const Part& part, const std::string& text) {
     if (text.empty()) return text;
     if (part.values.empty() && part.list.object.empty()) {
@@ -147,20 +169,23 @@ std::string importedData(Presentation& presentation, const Part& part, const std
     return choices.shown(text) ? text : dataOf(part, choices, text, true).value_or(text);
 }
 
-DateOrder importedOrder(Presentation& presentation, const Part& part, const std::string& text) {
+// 05.04.2026 is written as a column with dd.mm.yyyy shows dates, also where the settings have 04/05/2026.
+std::optional<Value> importedTime(Presentation& presentation, const Part& part, const std::string& text) {
     const auto signIn = [](const std::string& date) {
         const size_t at = date.find_first_not_of("0123456789 ");
         return at == date.npos ? '\0' : date[at];
     };
     const char sign = signIn(text);
-    if (!sign || part.type == Type::time) return DateOrder::of_settings;
-    const Value last = *plainValue("2026-12-31", part.type);
-    if (sign == signIn(typedText(last))) return DateOrder::of_settings;
-    const std::string shown = shownText(presentation, part.column, last);
-    const DateOrder order = shown.find(sign) == shown.npos ? DateOrder::of_settings : dateOrderIn(shown);
-    return order == DateOrder::year_first && !typedValue(text, part.type, order) ? DateOrder::of_settings : order;
+    const Value last = lastEvening(part.type);
+    DateOrder order = DateOrder::of_settings;
+    if (sign && part.type != Type::time && sign != signIn(typedText(last)))
+        if (const std::string shown = shownText(presentation, part.column, last); shown.find(sign) != shown.npos)
+            order = dateOrderIn(shown);
+    const std::optional<Value> value = typedValue(text, part.type, order);
+    return value || order != DateOrder::year_first ? value : typedValue(text, part.type);
 }
 
+// Spreadsheets copy numbers as they show them: "7.50 €", "7.5 %" and "(7.50)", if the column shows them so, too.
 std::optional<Value> importedNumber(Presentation& presentation, const Part& part, const std::string& text) {
     const std::string_view signs = "., ", digits = "0123456789., ";
     const auto isOf = [](std::string_view all, char each) { return all.find(each) != all.npos; };
@@ -177,17 +202,7 @@ std::optional<Value> importedNumber(Presentation& presentation, const Part& part
     return value && around(shown) == around(text) ? value : std::nullopt;
 }
 
-bool hasRoomFor(const Part& part, const Value& value, const std::string& typed) {
-    if (part.type != Type::decimal || value.isNull) return true;
-    const std::string text = dataText(value);
-    constexpr size_t always_kept = 18;
-    if (const std::string digits = digitsOf(typed); digits.size() > always_kept && digits != digitsOf(text))
-        return false;
-    const size_t point = isGiven(part, "scale") ? text.find('.') : text.npos;
-    return point == text.npos || static_cast<int32_t>(text.size() - point - 1) <= part.scale;
-}
-
-namespace {
+// ---- what people type
 
 // What the column gets; a new text lies in `memory`. Nothing for what it can't hold.
 std::optional<Value> valueFor(Presentation& presentation, const Part& part, const View::Typed& typed,
@@ -261,23 +276,24 @@ std::string textFor(Presentation& presentation, uint32_t column, const Value& va
     const std::string plain = plainText(value);
     if (!presentation.description.column(column)) return plain;
     const Part& part = presentation.description.columnPart(column);
-    if (const std::string* shown = allChoicesOf(presentation, part).shown(dataText(value)); shown && !value.isNull)
-        return *shown;
-    if (!value.isNull && hasPercentages(presentation, part, isUnmasked)) return percentText(value);
+    const std::string* const name = allChoicesOf(presentation, part).shown(dataText(value));
+    if (value.isNull) return plain;
+    if (name) return *name;
+    if (hasPercentages(presentation, part, isUnmasked)) return percentText(value);
+    const std::string shown = shownText(presentation, column, value);
     // Amounts as the column shows them: on a page people see all fields at once, and in a list no digit moves away below the pointer.
-    if (isNumber(value.type) && !value.isNull && part.edit.limit <= 0 &&
-        (isUnmasked || (isGiven(part, "scale") && part.edit.mask.empty())))
-        if (const std::string text = shownText(presentation, column, value);
-            (isUnmasked || std::ranges::all_of(text, isOfPlainNumber)) &&
-            means(presentation, column, {.text = text, .shown = text, .isUnmasked = true}, value))
-            return text;
+    const bool isAsShown =
+        isUnmasked || (isGiven(part, "scale") && part.edit.mask.empty() && std::ranges::all_of(shown, isOfPlainNumber));
+    if (isNumber(value.type) && part.edit.limit <= 0 && isAsShown &&
+        means(presentation, column, {.text = shown, .shown = shown, .isUnmasked = true}, value))
+        return shown;
     if (isUnmasked && hasTextMask(part) && !plain.empty())
-        if (const std::string shown = throughMask(part.edit.mask, plain);
-            !shown.ends_with(' ') && inputFor(part.edit.mask, shown) == plain)
-            return shown;
-    if (!isTime(value.type) || value.isNull) return typedText(value);
+        if (const std::string masked = throughMask(part.edit.mask, plain);
+            !masked.ends_with(' ') && inputFor(part.edit.mask, masked) == plain)
+            return masked;
+    if (!isTime(value.type)) return typedText(value);
     // As it is shown, if that can be typed.
-    for (const std::string& text : {shownText(presentation, column, value), typedText(value)})
+    for (const std::string& text : {shown, typedText(value)})
         if (const auto typed = typedTime(presentation, part, text, isUnmasked); typed && sameValue(*typed, value))
             return text;
     return plain;
@@ -420,6 +436,18 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, View
         message =
             "\"" + typed.shown + "\" can't be the value of " + name + "." + (value ? "" : wantedIn(presentation, part));
     return Entered::refused;
+}
+
+std::optional<Value> importedValue(Presentation& presentation, const Part& part, std::string& text) {
+    const bool isText = part.type == Type::text;
+    text = isText ? importedData(presentation, part, text) : withPlainSigns(text);
+    std::optional<Value> value =
+        isTime(part.type) ? importedTime(presentation, part, text) : typedValue(text, part.type);
+    if (!value && isNumber(part.type)) value = importedNumber(presentation, part, text);
+    if (!value && isNumber(part.type))
+        if (const std::string data = importedData(presentation, part, text); data != text)
+            value = plainValue(data, part.type);
+    return value && hasRoomFor(part, *value, text) ? value : std::nullopt;
 }
 
 std::string textToEdit(Presentation& presentation, Place place, uint32_t column) {

@@ -149,7 +149,7 @@ int64_t importText(Presentation& presentation, std::string_view text, char separ
                    lastColumn = range.lastColumn ? range.lastColumn : UINT32_MAX;
     if (range.firstColumn > lastColumn || range.targetColumn > rows->columnCount()) return import_nothing;
     int64_t count = 0;
-    std::string field, memory;
+    std::string field;
     for (uint32_t line = 1; !fields.atEnd() && line <= lastLine; ++line) {
         const bool isWanted = line >= range.firstLine;
         const Place place = isWanted ? rows->placeOf(insertRow(presentation, 0)) : no_place;
@@ -160,17 +160,9 @@ int64_t importText(Presentation& presentation, std::string_view text, char separ
             if (!isWanted || column < range.firstColumn || column > lastColumn) continue;
             const uint64_t target = uint64_t{column} - range.firstColumn + range.targetColumn;
             if (target == 0 || target > rows->columnCount()) continue;
-            const Type type = rows->columns()[target - 1].type;
-            if (type != Type::text) field = withPlainSigns(field);
-            const Part& part = presentation.description.columnPart(target);
-            const DateOrder order = isTime(type) ? importedOrder(presentation, part, field) : DateOrder::of_settings;
-            if (type == Type::text) field = importedData(presentation, part, field);
-            std::optional<Value> value = typedValue(field, type, order);   // a text stays in the field
-            if (!value && isNumber(type)) value = importedNumber(presentation, part, field);
-            if (!value && isNumber(type))
-                if (const std::string data = importedData(presentation, part, field); data != field)
-                    value = plainValue(data, type);
-            if (!value || !hasRoomFor(part, *value, field)) {
+            const Part& part = presentation.description.columnPart(static_cast<uint32_t>(target));
+            const std::optional<Value> value = importedValue(presentation, part, field);
+            if (!value) {
                 rows->discard(rows->count(), rows->count(), Buffer::main);
                 return import_bad_value;
             }
