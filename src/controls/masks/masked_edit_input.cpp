@@ -81,9 +81,7 @@ bool MaskedEdit::typeCharacter(char32_t character) {
     if (erases) return erase(true), true;
     if (takesOnlyCodes()) return chooseCode(character), true;
     if (showsCode_) {
-        const Shown empty = masks::show(mask_, nullptr);
-        const Typed begun = type(mask_, {.text = empty.text, .caret = empty.caret}, {character});
-        if (begun.outcome == Edited::refused) return MessageBeep(MB_OK), true;
+        if (type(mask_, emptyField(mask_), {character}).outcome == Edited::refused) return MessageBeep(MB_OK), true;
     }
     showMaskInstead();
     if (!isGone_) typeIntoMask(character);
@@ -260,8 +258,7 @@ void MaskedEdit::correctRefused(const Letters& with) {
     Content now = content();
     const Letters& keys = now.text.replace(now.from, now.to - now.from, with);
     const size_t caret = now.from + with.size();
-    const Shown empty = masks::show(mask_, nullptr);
-    typing_.from = {.text = empty.text, .caret = empty.caret, .isReplaced = true};
+    typing_.from = emptyField(mask_);
     typing_.keys = keys;
     Typed made = keys.empty() ? Typed{typing_.from} : type(mask_, typing_.from, keys);
     if (made.isCut || (made.leftOut && !made.isTaken)) return showKeys(caret);
@@ -404,8 +401,7 @@ void MaskedEdit::paste() {
         setText(value->c_str(), By::person);
     if (isGone_) return;
     if (!showsCode_) {   // the next key goes on behind it
-        const Shown empty = masks::show(mask_, nullptr);
-        const size_t end = type(mask_, {.text = empty.text, .caret = empty.caret, .isReplaced = true}, keys).caret;
+        const size_t end = type(mask_, emptyField(mask_), keys).caret;
         select(end, end);
     }
     pass(EM_SETMODIFY, 1);

@@ -23,9 +23,7 @@ struct Word {
 };
 using Words = std::span<const Word>;
 
-struct Found {   // one way to read it
-    std::map<Input, Letters> parts = {};
-};
+using Found = std::map<Input, Letters>;   // the parts, in one way to read it
 
 Letters upper(Letters text) {
     std::ranges::transform(text, text.begin(), platform::upperCode);
@@ -115,8 +113,8 @@ private:
         bool isFull = true;
         const auto& places = mask_.places();
         for (size_t at = mask_.nextInput(0); at < places.size(); at = mask_.nextInput(at + places[at].runLength)) {
-            const auto part = found.parts.find(places[at].input == Input::monthName ? Input::month : places[at].input);
-            if (part == found.parts.end()) {
+            const auto part = found.find(places[at].input == Input::monthName ? Input::month : places[at].input);
+            if (part == found.end()) {
                 isFull = false;
                 missing += U"00.";   // 7 pm has no minutes
             } else {
@@ -126,13 +124,12 @@ private:
                 keys += std::exchange(missing, {}) + digits + U'.';
             }
         }
-        const Shown empty = show(mask_, nullptr);
-        const Typed made =
-            typeTime(mask_, {.text = old_.empty() ? empty.text : old_, .caret = empty.caret, .isReplaced = true},
-                     keys.substr(0, keys.find_last_not_of('.') + 1));
+        Edited from = emptyField(mask_);
+        if (!old_.empty()) from.text = old_;
+        const Typed made = typeTime(mask_, from, keys.substr(0, keys.find_last_not_of('.') + 1));
         const std::optional<SH_TIME> value = timeOf(mask_, made.text);
         if (!value || made.leftOut) return {};
-        const bool hasMore = std::ranges::any_of(found.parts, [&](const auto& part) {
+        const bool hasMore = std::ranges::any_of(found, [&](const auto& part) {
             const bool isNamed = part.first == Input::month && mask_.has(Input::monthName);
             return !mask_.has(part.first) && !isNamed && numberIn(part.second);
         });
@@ -167,7 +164,7 @@ private:
             const bool isShort = digits.size() == 1 && inputs[i] != Input::fraction;
             if (i && isShort && signs.find(':') == signs.npos) return false;   // 9.5 may be half past nine
             if (i == 2 && signs != parts[1].signs) return false;               // 1:23.45, and 9:30 10:30
-            found.parts[inputs[i]] = digits;
+            found[inputs[i]] = digits;
         }
         return readHalf(half, found);
     }
@@ -179,12 +176,12 @@ private:
         };
         const bool isMorning = isHalf(region().morning, U"AM"), isAfternoon = isHalf(region().afternoon, U"PM");
         if (!half.empty() && (isMorning == isAfternoon || (half.size() == 1 && !mask_.hasHalfDay()))) return false;
-        int32_t hour = numberIn(found.parts[Input::hour]);
+        int32_t hour = numberIn(found[Input::hour]);
         if (isAfternoon && !hour) return false;
         if (!half.empty() && hour <= 12) hour = hour % 12 + 12 * isAfternoon;
         if (mask_.hasHalfDay() && (old_.empty() || !half.empty() || !hour || hour > 12))
-            found.parts[Input::halfDay] = hour < 12 ? region().morning : region().afternoon;
-        found.parts[Input::hour] = lettersOf(std::to_string(mask_.hasHalfDay() ? (hour + 11) % 12 + 1 : hour));
+            found[Input::halfDay] = hour < 12 ? region().morning : region().afternoon;
+        found[Input::hour] = lettersOf(std::to_string(mask_.hasHalfDay() ? (hour + 11) % 12 + 1 : hour));
         return true;
     }
 
@@ -197,7 +194,7 @@ private:
         if (const auto name = std::ranges::find_if_not(numbers, &Word::isNumber); name != numbers.end()) {
             const int32_t month = monthIn(numbers, name);
             if (!month) return {};
-            first.parts[Input::month] = lettersOf(std::to_string(month));
+            first[Input::month] = lettersOf(std::to_string(month));
             numbers.erase(name);
         }
         const auto isKnown = [](const Word& each) { return each.isNumber() && hasOnly(each.signs, U" .,/-"); };
@@ -208,7 +205,7 @@ private:
         if (mayBeHour && numbers.size() > 2 && numbers[1].signs != U" ") return {};
         std::vector<Found> all;
         for (std::vector<Input> order : ordersFor(numbers, words.size() == 3)) {
-            if (first.parts.contains(Input::month) && !std::erase(order, Input::month)) continue;
+            if (first.contains(Input::month) && !std::erase(order, Input::month)) continue;
             readParts(order, numbers, 0, first, all);
         }
         return all;
@@ -259,7 +256,7 @@ private:
     // Digits end where a sign stands, and perhaps a part before. Of an old value the last parts may stay.
     void readParts(std::span<const Input> order, Words words, size_t at, const Found& now,
                    std::vector<Found>& all) const {
-        const bool mayEnd = order.empty() || (!old_.empty() && !now.parts.contains(Input::hour));
+        const bool mayEnd = order.empty() || (!old_.empty() && !now.contains(Input::hour));
         if (words.empty() && mayEnd) all.push_back(now);
         if (words.empty() || order.empty()) return;
         const Letters& digits = words[0].text;
@@ -273,7 +270,7 @@ private:
             if (part == U"0" || (highest && numberIn(part) > highest)) continue;
             if (!ofYear && size < most && size < digits.size()) continue;   // 2412 may be 24 December
             Found next = now;
-            next.parts[order[0]] = part;
+            next[order[0]] = part;
             const bool isEnd = at + size == digits.size();
             readParts(order.subspan(1), words.subspan(isEnd), isEnd ? 0 : at + size, next, all);
         }

@@ -26,13 +26,17 @@ std::optional<Entry> readTyped(const Mask& mask, Letters keys, const Letters& ol
             keys.insert(keys.find_last_of(U"0123456789") + 1 - decimals, 1, region().decimal);
         return readNumber(mask, keys);
     }
-    const Shown empty = show(mask, nullptr);
-    const Typed made = typeText(mask, {.text = empty.text, .caret = empty.caret}, keys);
+    const Typed made = typeText(mask, emptyField(mask), keys);
     const bool isFull = made.outcome == Edited::filled && !made.leftOut && !made.isCut;
     return isFull ? std::optional(Entry{made.text, made.caret, true}) : std::nullopt;
 }
 
 }   // namespace
+
+Edited emptyField(const Mask& mask) {
+    const Shown empty = show(mask, nullptr);
+    return {empty.text, empty.caret};
+}
 
 Letters asLeft(const Mask& mask, const Letters& text) {
     if (mask.isNumber()) return withoutZerosLeft(mask, text);
@@ -128,18 +132,17 @@ std::optional<std::string> pasted(const Mask& mask, Letters text) {
     while (!text.empty() && text.back() < ' ') text.pop_back();   // the end of a line or of a cell
     std::ranges::replace_if(text, isGap, U' ');
     if (isAsShown(mask, text)) return bytesOf(text);
-    const Shown empty = show(mask, nullptr);
-    const Typed made = type(mask, {.text = empty.text, .caret = empty.caret, .isReplaced = true}, withoutBlanks(text));
+    const Typed made = type(mask, emptyField(mask), withoutBlanks(text));
     return made.isTaken && !made.leftOut && !made.isCut ? std::optional(bytesOf(made.text)) : std::nullopt;
 }
 
 // ---- erasing --------------------------------------------------------------------------------------------------------
 
 Edited eraseSelected(const Mask& mask, const Letters& text, size_t from, size_t to) {
-    const Shown empty = show(mask, nullptr);
+    const Edited empty = emptyField(mask);
     Edited next{text, from};
     if (from == 0 && to == text.size())
-        next = {empty.text, empty.caret};
+        next = empty;
     else if (mask.isNumber())
         next = eraseNumber(mask, {text}, from, to);
     else if (empty.text.empty())
@@ -190,19 +193,19 @@ Edited eraseBefore(const Mask& mask, const Edited& now, bool goesOn) {
         while (place > 0 && mask.inputAt(place - 1) == Input::literal) --place;
     if (place == 0) return now;
     const Edited next = eraseAt(mask, now, place - 1, place - 1);
-    const Shown empty = show(mask, nullptr);
+    const Edited empty = emptyField(mask);
     const bool isEmpty = goesOn && mask.isTime() && next.caret <= empty.caret && isBlank(mask, next.text);
-    return isEmpty ? Edited{empty.text, empty.caret} : next;   // also without PM
+    return isEmpty ? empty : next;   // also without PM
 }
 
 Edited eraseAfter(const Mask& mask, const Edited& now, bool goesOn) {
-    const Shown empty = show(mask, nullptr);
+    const Edited empty = emptyField(mask);
     if (mask.isNumber()) {
         const Edited next = eraseNumberAfter(mask, now, goesOn);
         // .00 may be left of a number, and . of none.
         const bool isNothing =
             goesOn && !next.isZeroLeft && !hasZerosLeft(mask, next.text) && doubleOf(numberOf(mask, next.text)) == 0;
-        return isNothing ? Edited{empty.text, empty.caret} : next;
+        return isNothing ? empty : next;
     }
     if (now.caret >= now.text.size() || isBehindHalfDay(mask, now.caret)) return now;
     const bool isLiteral = mask.inputAt(now.caret) == Input::literal;
@@ -210,7 +213,7 @@ Edited eraseAfter(const Mask& mask, const Edited& now, bool goesOn) {
     const Edited next = eraseAt(mask, now, now.caret, place < now.text.size() ? place : now.caret + 1);
     // Who holds the key for as long as needed, or longer, types the next value from its first place on.
     const bool isEmpty = next.text == empty.text && (now.caret <= empty.caret || goesOn);
-    return isEmpty ? Edited{empty.text, empty.caret} : next;
+    return isEmpty ? empty : next;
 }
 
 }   // namespace masks

@@ -32,6 +32,8 @@ struct Edited {
     bool isEntered = false;    // it is a value, also where an empty field looks so, too: 0 and midnight
 };
 
+Edited emptyField(const Mask& mask);   // with the caret at its first place
+
 struct Typed : Edited {
     bool isTaken = false;   // a letter or a digit has found its place, or a sign has changed a number
     size_t leftOut = 0;     // others have found none

@@ -24,7 +24,7 @@ int32_t fullYear(const SH_TIME& date) {
 }
 
 Letters fullYear(const Letters& twoDigits) {
-    return (numberIn(twoDigits) < turn_of_century ? U"20" : U"19") + twoDigits;
+    return lettersOf(std::to_string(dates::yearOfTwoDigits(numberIn(twoDigits))));
 }
 
 int32_t numberIn(std::u32string_view digits) {
@@ -405,7 +405,7 @@ std::optional<SH_TIME> partsOf(const Mask& mask, std::u32string_view shown) {
             if (number > 12) return std::nullopt;
             break;
         case Input::year:
-            if (place.runLength == 2) number += number < turn_of_century ? 2000 : 1900;
+            if (place.runLength == 2) number = dates::yearOfTwoDigits(number);
             if (number < 100) return std::nullopt;   // two of its digits are still missing
             value.year = static_cast<int16_t>(number - 1900);
             break;

@@ -52,8 +52,7 @@ SH_DEC decimalOf(const std::string& number);
 
 bool isBlank(const Mask& mask, std::u32string_view shown);   // all zeros, where that is no value
 
-inline constexpr int32_t turn_of_century = 50;   // years of two digits: from here on they lie before 2000
-int32_t monthNamed(std::u32string_view name);    // 0 to 11; -1: none
+int32_t monthNamed(std::u32string_view name);   // 0 to 11; -1: none
 Letters monthName(int32_t month);
 int32_t fullYear(const SH_TIME& date);
 Letters fullYear(const Letters& twoDigits);
