@@ -45,7 +45,6 @@ public:
         handle_->Release();
         return S_OK;
     }
-    int32_t isSynchronous() override { return 0; }
     bool isUpkeep() const override { return true; }
 
 private:

@@ -63,7 +63,6 @@ public:
         session_->disconnectLinks();
         return S_OK;
     }
-    int32_t isSynchronous() override { return 0; }
 
 private:
     platform::Counted<ob_session_object> session_;

@@ -85,7 +85,6 @@ public:
         if (!own) return E_OUTOFMEMORY;
         return isAdded_ ? own->addPeer(peer_.get()) : own->removePeer(peer_.get());
     }
-    int32_t isSynchronous() override { return 0; }
     bool isUpkeep() const override { return true; }
 
 private:

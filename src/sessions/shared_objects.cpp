@@ -126,7 +126,6 @@ class TurnRequest final : public Request {
 public:
     explicit TurnRequest(const ob_session_object* session) : unfinished_(session) {}
     HRESULT execute(obThis*) override { return S_OK; }
-    int32_t isSynchronous() override { return 0; }
 
 private:
     Unfinished unfinished_;
@@ -147,7 +146,6 @@ public:
             session);   // its session stays while others have proxies: their events would miss the object
         return S_OK;
     }
-    int32_t isSynchronous() override { return 0; }
 
 private:
     ob_instance_handle* handle_;

@@ -54,7 +54,6 @@ public:
         return S_OK;
     }
     void cancel(obThis* session) override { ot_free_out_node(session, &commandLine_); }
-    int32_t isSynchronous() override { return 0; }
 
 private:
     OB_DATA_NODE commandLine_;   // the event's, once it runs

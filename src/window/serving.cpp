@@ -36,7 +36,6 @@ public:
             return S_OK;
         });
     }
-    int32_t isSynchronous() override { return 0; }
 };
 
 void onAskedToEnd() {

@@ -76,7 +76,6 @@ public:
     }
     HRESULT abort(obThis*) override { return end(done), E_FAIL; }
     void cancel(obThis*) override { end(given_up); }
-    int32_t isSynchronous() override { return 0; }
     bool isUpkeep() const override { return true; }
 
     bool wait() {

@@ -21,7 +21,6 @@ constexpr int32_t trace_start = 25311, trace_stop = 25312;
 class WakeRequest final : public Request {
 public:
     HRESULT execute(obThis*) override { return S_OK; }
-    int32_t isSynchronous() override { return 0; }
 };
 
 class Listener final : public TracedObject<DKZ_LISTENER> {

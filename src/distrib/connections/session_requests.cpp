@@ -120,7 +120,6 @@ public:
         service_->CarryOutLoss();
         return S_OK;
     }
-    int32_t isSynchronous() override { return 0; }
     int32_t isLocal() override { return 1; }
 
 private:

@@ -56,7 +56,6 @@ public:
         return status == call_failed ? E_FAIL : S_OK;
     }
     HRESULT abort(obThis*) override { return S_OK; }
-    int32_t isSynchronous() override { return 0; }
     int32_t isLocal() override { return 1; }
     void markReferences(obThis*) override {
         for (uint32_t i = 0; arguments_ && i < argumentCount_; ++i) ob_mark_value_references(session_, arguments_ + i);

@@ -19,8 +19,6 @@ namespace {
 
 constexpr uint32_t look_interval = 10;   // milliseconds
 
-using Waiting = std::vector<std::function<void()>>;
-
 struct SeenItem {
     RECT place;
     std::string name;
@@ -38,7 +36,7 @@ struct Moved {
 };
 
 struct Clicks {
-    std::unique_ptr<Waiting> waiting;
+    std::vector<std::function<void()>> waiting;
     std::vector<Moved> moved;
     POINT way{};   // from the last press to what was meant
 };
@@ -103,22 +101,20 @@ bool platform::isClicking() {
 
 void platform::afterClick(std::function<void()> work) {
     if (!isClicking()) return work();
-    std::unique_ptr<Waiting>& waiting = ownClicks().waiting;
-    const bool isFirst = !waiting;
-    if (isFirst) waiting = std::make_unique<Waiting>();
-    waiting->push_back(std::move(work));
-    if (!isFirst) return;
+    auto& waiting = ownClicks().waiting;
+    waiting.push_back(std::move(work));
+    if (waiting.size() > 1) return;
     // Timers come after all input.
     SetTimer(0, 0, look_interval, [](HWND, uint32_t, uint32_t timer, uint32_t) {
-        if (clicks && clicks->waiting && !isClickOver()) return;
+        if (clicks && !clicks->waiting.empty() && !isClickOver()) return;
         KillTimer(0, timer);
         finishClick();
     });
 }
 
 void platform::finishClick() {
-    if (const std::unique_ptr<Waiting> all = clicks ? std::move(clicks->waiting) : nullptr)
-        for (const auto& each : *all) each();
+    if (!clicks) return;
+    for (const auto& each : std::exchange(clicks->waiting, {})) each();
 }
 
 void platform::keepAim(HWND window, bool haveKeys, std::function<void(const TellSeen& tell)> look) {

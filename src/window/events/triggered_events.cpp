@@ -161,7 +161,6 @@ public:
         return S_OK;
     }
     HRESULT abort(obThis*) override { return S_OK; }
-    int32_t isSynchronous() override { return 0; }
     int32_t isLocal() override { return 1; }
 
 private:
@@ -180,7 +179,6 @@ public:
         return S_OK;
     }
     HRESULT abort(obThis*) override { return S_OK; }
-    int32_t isSynchronous() override { return 0; }
     int32_t isLocal() override { return 1; }
 
 private:

@@ -186,7 +186,6 @@ bool turnPage(HWND window) {
 
 // ---- letters that stand for controls
 
-// Where the object has its text; 0 for classes that no letter stands for. The field changes under the descriptor.
 bool isMarked(const char* text, uint32_t letter) {
     for (; text && *text; ++text) {
         if (*text != '&') continue;
