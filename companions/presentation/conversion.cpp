@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "controls/masks/edit_mask.h"
 #include "foundation/formats/display_format.h"
 #include "foundation/formats/locale_settings.h"
 #include "platform/blanks.h"
@@ -330,6 +331,21 @@ uint16_t scriptType(Type type) {
     case Type::blob: return type_blob;
     }
     return type_any;
+}
+
+int32_t maskType(Type type) {
+    switch (type) {
+    case Type::text: return mask_string;
+    case Type::date: return mask_date;
+    case Type::time: return mask_time;
+    case Type::datetime: return mask_datetime;
+    case Type::decimal: return mask_decimal;
+    case Type::whole:
+    case Type::real:
+    case Type::truth:
+    case Type::blob: break;
+    }
+    return mask_number;
 }
 
 std::optional<Type> typeOfScripts(uint16_t type) {

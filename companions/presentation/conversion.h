@@ -38,6 +38,7 @@ std::string dataText(const Value& value);
 std::string dataText(const std::string& written, Type type);
 
 uint16_t scriptType(Type type);                     // in which scripts have such a value
+int32_t maskType(Type type);                        // as masks know it
 std::optional<Type> typeOfScripts(uint16_t type);   // nothing for what is no value here, such as an object
 
 // Negative, 0, positive. Texts are ordered as in scripts, numbers of all types by their value; null comes first.

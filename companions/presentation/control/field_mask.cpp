@@ -12,21 +12,6 @@
 
 namespace presentation {
 
-int32_t maskType(Type type) {
-    switch (type) {
-    case Type::text: return mask_string;
-    case Type::date: return mask_date;
-    case Type::time: return mask_time;
-    case Type::datetime: return mask_datetime;
-    case Type::decimal: return mask_decimal;
-    case Type::whole:
-    case Type::real:
-    case Type::truth:
-    case Type::blob: break;
-    }
-    return mask_number;
-}
-
 namespace {
 
 const void* dataOf(const Value& item, double& real) {   // as masks take it: null for none

@@ -16,7 +16,6 @@
 namespace presentation {
 
 std::string windowText(HWND window);
-int32_t maskType(Type type);   // as masks know it
 
 class FieldMask {
 public:

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "control/field_mask.h"
 #include "control/kept_places.h"
 #include "controls/masks/edit_mask.h"
 #include "conversion.h"
