@@ -176,10 +176,9 @@ std::optional<Value> importedTime(Presentation& presentation, const Part& part, 
     };
     const char sign = signIn(text);
     const Value last = lastEvening(part.type);
-    DateOrder order = DateOrder::of_settings;
-    if (sign && part.type != Type::time && sign != signIn(typedText(last)))
-        if (const std::string shown = shownText(presentation, part.column, last); shown.find(sign) != shown.npos)
-            order = dateOrderIn(shown);
+    const bool isOther = sign && sign != signIn(typedText(last));
+    const std::string shown = isOther ? shownText(presentation, part.column, last) : "";
+    const DateOrder order = shown.find(sign) == shown.npos ? DateOrder::of_settings : dateOrderIn(shown);
     const std::optional<Value> value = typedValue(text, part.type, order);
     return value || order != DateOrder::year_first ? value : typedValue(text, part.type);
 }
