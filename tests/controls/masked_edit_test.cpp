@@ -355,18 +355,18 @@ TEST_F(MaskedFields, KnowThatAKeyHasFoundNoPlace) {
 // A part of it would be another value.
 TEST_F(MaskedFields, AnEntryThatHasNoPlaceStandsAsItWasTypedUntilItIsCorrected) {
     for (const auto& [mask, type_, typed, caret, keys, corrected] :
-         {std::tuple{"#,##0.00", mask_decimal, "1,234,567.89", 9, "\b\b\b\b", "1,234|.89"},
-          {"#,##0.00", mask_decimal, "123456", 6, "\b", "12,345|.00"},
-          {"##0", mask_number, "1234", 2, "\b", "1|34"},
-          {"##0", mask_number, ".72", 1, "\b", "|72"},
-          {"#0.00", mask_decimal, "1l5", 2, "\b", "1|5.00"},
-          {"(###) ###-####", mask_string, "55512345678", 5, "\b", "(555) 1|34-5678"},
-          {"DD.MM.YYYY", mask_date, "5 Mayo 2026", 6, "\b", "05|.05.2026"},
-          {"DD.MM.YY", mask_date, "1.6.1931", 6, "\b\b", "01.06.|31"},   // not 2031 by itself
-          {"DD.MM.YY", mask_date, "5.4.202", 7, "6", "05.04.26|"},       // nor 2020
-          {"HH:MM", mask_time, "9:057", 5, "\b", "09:05|"},
-          {"DD.MM.YYYY", mask_date, "12le", 4, "\b\b", "12|"},
-          {"DD.MM.YYYY", mask_date, "05.04.20267", 11, "\b", "05.04.2026|"}}) {
+         {std::tuple{"#,##0.00", mask_decimal, "1,234,567.89", 9, "\b\b\b\b", "1,234.89"},
+          {"#,##0.00", mask_decimal, "123456", 6, "\b", "12,345.00"},
+          {"##0", mask_number, "1234", 2, "\b", "134"},
+          {"##0", mask_number, ".72", 1, "\b", "72"},
+          {"#0.00", mask_decimal, "1l5", 2, "\b", "15.00"},
+          {"(###) ###-####", mask_string, "55512345678", 5, "\b", "(555) 134-5678"},
+          {"DD.MM.YYYY", mask_date, "5 Mayo 2026", 6, "\b", "05.05.2026"},
+          {"DD.MM.YY", mask_date, "1.6.1931", 6, "\b\b", "01.06.31"},   // not 2031 by itself
+          {"DD.MM.YY", mask_date, "5.4.202", 7, "6", "05.04.26"},       // nor 2020
+          {"HH:MM", mask_time, "9:057", 5, "\b", "09:05"},
+          {"DD.MM.YYYY", mask_date, "12le", 4, "\b\b", "12"},
+          {"DD.MM.YYYY", mask_date, "05.04.20267", 11, "\b", "05.04.2026"}}) {
         for (const bool isNew : {true, false}) {
             field(mask, type_, nullptr, mask_spin);
             const std::string empty = shown();
@@ -392,9 +392,71 @@ TEST_F(MaskedFields, AnEntryThatHasNoPlaceStandsAsItWasTypedUntilItIsCorrected) 
             }
             send(EM_SETSEL, static_cast<uintptr_t>(caret), caret);
             send(WM_LBUTTONUP);   // as by a click
-            EXPECT_EQ(type(keys), corrected) << typed;
+            type(keys);
+            masks::showAsRead(control);
+            EXPECT_EQ(platform::controls::textOf(control), corrected) << typed;
         }
     }
+}
+
+// On the way from 31.06.2026 to the 30th, 3.06.2026 isn't the third.
+TEST_F(MaskedFields, ADigitOfADateThatThereIsNotIsCorrected) {
+    for (const auto& [mask, type_, typed, place, digits, corrected] :
+         {std::tuple{"DD.MM.YYYY", mask_date, "31.06.2026", 1u, "0", "30.06.2026"},
+          {"DD.MM.YYYY", mask_date, "29.02.2026", 1u, "8", "28.02.2026"},
+          {"DD.MM.YYYY", mask_date, "32.12.2026", 0u, "31", "31.12.2026"},
+          {"DD.MM.YYYY", mask_date, "31.6.2026", 1u, "0", "30.06.2026"},
+          {"DD.MM.YYYY", mask_date, "15.13.2026", 4u, "2", "15.12.2026"},
+          {"DD.MM.YYYY", mask_date, "15.14.2026", 4u, "1", "15.11.2026"},
+          {"DD.MM.YYYY", mask_date, "15.00.2026", 3u, "1", "15.10.2026"},
+          {"MM/DD/YYYY", mask_date, "13/05/2026", 1u, "2", "12/05/2026"},
+          {"DD.MM.YYYY HH:MM", mask_datetime, "30.06.2026 24:15", 12u, "3", "30.06.2026 23:15"},
+          {"HH:MM", mask_time, "24:15", 1u, "3", "23:15"}}) {
+        const auto count = static_cast<uint32_t>(std::strlen(digits));
+        for (const int32_t eraser : {VK_BACK, VK_DELETE, 0}) {
+            field(mask, type_);
+            type(typed);
+            key(VK_HOME);
+            const uint32_t from = eraser == VK_BACK ? place + count : place;
+            send(EM_SETSEL, from, eraser ? from : place + count);
+            for (uint32_t i = 0; eraser && i < count; ++i) key(eraser);
+            if (type_ == mask_date && eraser == VK_DELETE) key(VK_LEFT), send(EM_SETSEL, place, place);
+            type(digits);
+            masks::showAsRead(control);
+            EXPECT_EQ(platform::controls::textOf(control), corrected) << typed << " by " << eraser;
+            EXPECT_NE(KZE_FmtGetData(control), nullptr) << typed;
+        }
+    }
+    field("DD.MM.YYYY", mask_date, "29.02.2024");
+    key(VK_END);
+    key(VK_BACK);
+    EXPECT_EQ(type("5"), "29.02.2025|");
+    EXPECT_EQ(KZE_FmtGetData(control), nullptr) << "and no other year";
+    key(VK_BACK);
+    type("8");
+    EXPECT_NE(KZE_FmtGetData(control), nullptr);
+}
+
+TEST_F(MaskedFields, AForgottenDecimalSignKeepsTheDigitsBehindIt) {
+    for (const auto& [mask, typed, place, sign, expected] :
+         {std::tuple{"#,##0.00", "1250", 3u, ".", "12.50"},
+          {"#,##0.0", "2345", 4u, ".", "234.5"},
+          {"#,##0.00", "-1250", 4u, ",", "-12.50"},
+          {"#,##0.00", "1250", 1u, ",", "1,250.00"},
+          {"#,##0.00", "12345", 2u, ".", "12.345"}}) {   // is refused
+        field(mask, mask_decimal);
+        type(typed);
+        key(VK_LEFT);
+        type(sign, place);
+        masks::showAsRead(control);
+        EXPECT_EQ(platform::controls::textOf(control), expected) << typed;
+    }
+    EXPECT_EQ(value(), "null");
+    field("#,##0.00", mask_decimal, "1250");
+    EXPECT_EQ(type("12.", 0), "12.|00") << "over an old amount";
+    field("#,##0.00", mask_decimal, "1234");
+    EXPECT_EQ(type(".", 3), "12.|34");
+    EXPECT_EQ(type("5"), "12.5|0") << "as people type it without a look";
 }
 
 // A minus that was left out of -2.25 or 2.25- would make it another number.
@@ -742,7 +804,7 @@ TEST_F(MaskedFields, DatesAndTimesAreGuided) {
         {"MMM DD, YYYY", mask_date, "12/05/2001", 0, "j", "J|AN 05, 2001"},
         {"MMM DD, YYYY", mask_date, "12/05/2001", 0, "ju", "JU|N 05, 2001"},
         {"MMM DD, YYYY", mask_date, "12/31/2001", 0, "ju", "JU|L 31, 2001"},
-        {"MM/DD/YYYY", mask_date, "02/29/1996", 9, "7", "02/29/199|6"},
+        {"MM/DD/YYYY", mask_date, "02/29/1996", 9, "7", "02/29/1997|"},
         {"MM/DD/YYYY", mask_date, "02/29/1996", 9, "2", "02/29/1992|"},
         {"JJJ/YYYY", mask_date, "001/2001", 0, "4", "04|1/2001"},
     };

@@ -1089,7 +1089,7 @@ TEST(PersonAtARowscape, HearsWhyAValueIsRefused) {
               {9, " ", "\"Red\" can't be the value of \"Color\"."},   // and Enter goes on
               {10, "9.5", "\"9.5\" can't be the value of \"Begin\". It takes a time, such as 16:45."},
               {11, "5.4.",
-               "\"5.4.\" can't be the value of \"Day\". It takes a date with its year, such as 31.12.2026."},
+               "\"5.4.\" can't be the value of \"Day\". It takes an existing date with its year, such as 31.12.2026."},
               {12, "1,2,5", "\"1,2,5\" can't be the value of \"Share\". It takes a number, such as 50 %."},
               {13, "ABCD1", "\"ABCD1\" can't be the value of \"Code\". It takes a text such as AB-3456."}}) {
             if (column > 5 && column != 10) press({VK_TAB});

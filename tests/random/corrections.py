@@ -3,7 +3,9 @@
 
 One looks where the caret stands, as people do, and erases, types over or selects just the digits that are wrong, or steps to others by the keys
 Up and Down. The value must then be what was wanted, and nothing comes of a number with another unit. Of what goes wrong the correction is shown,
-with the text and the caret after each key."""
+with the text and the caret after each key.
+
+Some have typed a day or an hour that there isn't, a digit too many, or an amount without its decimal sign, and correct only that."""
 
 import datetime
 import os
@@ -87,6 +89,12 @@ end event
     text += 'forward prototypes\npublic:\n' + ''.join(f'   function string {name} ()\n' for name in functions) + 'end prototypes\n'
     return text + ''.join(f'public function string {name} ()\n{body}end function\n' for name, body in functions.items())
 
+
+
+def writingBack(masks, kind=kind):
+    """Scripts that set what they have read, as each field is left."""
+    return ''.join(f'event f{i}.Modified ()\n   {kind(mask)} value\n   if GetData(value) = 1 then Text = ' +
+                   ('value' if kind(mask) == 'string' else f'String(value, "{mask}")') + '\nend event\n' for i, mask in enumerate(masks))
 
 
 class Person:
@@ -258,7 +266,12 @@ class Person:
         if self.takesSteps(steps):
             self.stand(self.digits()[first + self.dice.randrange(lengths[part])])
             return self.spin(steps)
-        self.replace(first, new[part])
+        was, typed = old[part], new[part]
+        if self.dice.random() < .4: self.replace(first, typed)   # or only the digits that differ
+        else:
+            start = len(os.path.commonprefix([was, typed]))
+            end = len(typed) - len(os.path.commonprefix([was[::-1], typed[::-1]]))
+            self.replace(first + start, typed[start:end])
 
     def day(self, mask, old):
         dice, order = self.dice, DATES[mask]
@@ -346,8 +359,110 @@ class Person:
             self.press(HOME, key('End', 'Shift'), key(letter, 'Control'))
         return self.values[other]
 
+    def change(self, first, count, typed):
+        """What stands there is no value yet, so the text is corrected as it is seen."""
+        if self.dice.random() < .5:
+            self.stand(first)
+            if self.dice.random() < .5: self.press(*[SELECT] * count)
+            else:
+                self.press(*[DELETE] * count)
+                self.step(LEFT, first)
+        else:
+            self.stand(first + count)
+            for _ in range(count + 1):
+                if self.caret > first: self.press(BACK)
+        if self.selected and not typed: self.press(DELETE)
+        for one in typed:
+            if self.dice.random() < .1: self.press('leave', 'return')   # another program is looked at
+            self.press('type ' + one)
+
+    def mend(self):
+        """First a day, a month or an hour that there isn't, a digit too many, or an amount with its decimal sign forgotten or in the wrong place."""
+        dice = self.dice
+        i = dice.choice([i for i, mask in enumerate(MASKS) if mask in DATES or mask in TIMES or mask in TEXTS or NUMBERS.get(mask, (0, 0))[1]])
+        mask = self.mask = MASKS[i]
+        self.enter(dice.choice('cf' if mask in TEXTS else 'cfp') + str(i))
+        self.done = [f'{self.country} {mask} {self.place}: {self.text}']
+        if mask in NUMBERS:
+            room, places, unit = NUMBERS[mask]
+            before, behind = str(dice.randrange(1, 10 ** dice.randint(1, max(1, room - places)))), ''.join(dice.choice('1259') for _ in range(dice.randint(1, places)))
+            before = before[:max(1, room - len(behind))]
+            wrong = before + behind
+            point, isRoomy = ',' if self.country == 'german' else '.', len(wrong) <= room
+            if self.place[0] != 'p' and len(behind) > 1 and dice.random() < .4:   # or with the sign a digit too late
+                wrong, isRoomy = wrong[:len(before) + 1] + point + behind[1:], len(before) < room
+                if not isRoomy: wrong = before + behind
+            value = str(int(before + behind.ljust(places, '0')) * 10 ** (5 - places) // unit)
+            self.wants(before + '.' + behind)
+            self.press(HOME, key('End', 'Shift'), 'type ' + wrong)
+            if isRoomy and self.place[0] != 'p' and dice.random() < .3: self.comeBack()
+            self.press(HOME)   # which may show what was typed
+            self.stand(self.digits()[len(before)])
+            self.press('type ' + point)
+        elif mask in TEXTS:
+            right = re.sub('[#!]', lambda sign: dice.choice('ABXY' if sign[0] == '!' else '0123456789'), mask)
+            at = dice.choice([at for at, sign in enumerate(mask) if sign == '#'])
+            wrong = right[:at] + dice.choice('0123456789') + right[at:]
+            value = re.sub('[ -]', '', right)
+            self.wants(right)
+            self.press(HOME, key('End', 'Shift'), 'type ' + wrong)
+            if dice.random() < .4: self.comeBack()
+            self.press(HOME)
+            if self.text != wrong: return self.close() or f'{self.text!r} stands there\n   ' + '\n   '.join(self.done)
+            self.change(at, 1, '')
+        else:
+            isDay = mask in DATES
+            while True:
+                at = dice.randrange(2)
+                parts = [dice.randint(1, 31), dice.randint(1, 12), dice.choice([1999, 2024, 2026])] if isDay else [dice.randint(0, 23), dice.randint(0, 59), dice.randint(0, 59) * mask.endswith('ss')]
+                other = parts[:]
+                other[at] = dice.randint(29, 39) if isDay and at == 0 else dice.randint(13, 19) if isDay else dice.randint(24, 29) if at == 0 else dice.randint(60, 99)
+                if isDay and dice.random() < .2: at, other = 2, parts[:2] + [dice.choice([2023, 2025, 2026])]
+                make = (lambda parts: datetime.date(*parts[::-1])) if isDay else (lambda parts: datetime.time(*parts))
+                try: value = make(parts).isoformat()
+                except ValueError: continue
+                try: make(other)
+                except ValueError: break
+            isShort = mask == 'dd.mm.yyyy' and dice.random() < .3
+            def shown(parts):
+                named = dict(zip(('dd', 'mm', 'yyyy') if isDay else ('hh', 'mm', 'ss'), parts))
+                return re.sub('[a-z]+', lambda sign: str(named[sign[0]]).zfill(0 if isShort else 2), mask)
+            right, wrong = shown(parts), shown(other)
+            self.wants(right)
+            self.press(HOME, key('End', 'Shift'), 'type ' + wrong)
+            if dice.random() < .4: self.comeBack()
+            self.press(HOME)
+            groups = list(zip(re.finditer(r'\d+', self.text), re.finditer(r'\d+', right)))
+            if self.text != wrong: return self.close() or f'{self.text!r} stands there\n   ' + '\n   '.join(self.done)
+            for now, then in groups:
+                if now[0] == then[0]: continue
+                first, count, typed = now.start(), len(now[0]), then[0]
+                if count == len(typed) and dice.random() < .7:   # only the digits that differ
+                    differs = [i for i in range(count) if now[0][i] != typed[i]]
+                    first, count, typed = first + differs[0], differs[-1] - differs[0] + 1, typed[differs[0]:differs[-1] + 1]
+                self.change(first, count, typed)
+        self.values[self.place] = int(value) if mask in NUMBERS else value
+        return self.close(value)
+
+    def comeBack(self):
+        """The message has been read, or another field was looked at."""
+        self.desk.do(key('Tab'), 'serve')
+        self.done.append('leaves it and comes back')
+        self.enter(self.place)
+
+    def close(self, value=None):
+        self.desk.do(key('Tab'), 'serve')
+        got, boxes = self.desk.ask('call F' + self.place, 'boxes')
+        if boxes: self.desk.do(key('Escape'), 'serve')
+        if self.mask in TEXTS: got = re.sub('[ -]', '', got)
+        if value is None or got != value:
+            self.values.pop(self.place, None)
+            self.desk.ask('call E' + self.place)
+        return None if value in (None, got) else f'{got!r}, not {value!r} {boxes}\n   ' + '\n   '.join(self.done)
+
     def correct(self):
         """What is wrong then, or None."""
+        if self.dice.random() < .3: return self.mend()
         i = self.dice.randrange(len(MASKS))
         mask = self.mask = MASKS[i]
         here, other = self.dice.sample([place + str(i) for place in 'cfp'[:2 if mask in TEXTS else 3]], 2)   # columns with and without it, and a field
@@ -404,7 +519,7 @@ def run(faults, what, usual):
 def faults(program, seed, count):
     dice = random.Random(seed)
     country = dice.choice(list(COUNTRIES))
-    return play(program, {'main.srw': window(MASKS), 'intl': COUNTRIES[country]}, count, lambda desk: Person(desk, dice, country).correct)
+    return play(program, {'main.srw': window(MASKS) + writingBack(MASKS) * dice.randrange(2), 'intl': COUNTRIES[country]}, count, lambda desk: Person(desk, dice, country).correct)
 
 
 if __name__ == '__main__':

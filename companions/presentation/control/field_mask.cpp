@@ -62,7 +62,7 @@ std::string FieldMask::shown(const void* value) const {
 
 std::string FieldMask::text(const char* data) const {
     std::string text = data ? data : "";
-    if (hasLiterals_ && text.find(' ') == text.npos) return windowText(field_);
+    if (hasLiterals_ && text.find(' ') == text.npos) return shown(data);
     text.resize(text.find_last_not_of(' ') + 1);   // places that nobody has filled
     return text;
 }

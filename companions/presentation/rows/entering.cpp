@@ -334,15 +334,17 @@ std::string wantedIn(Presentation& presentation, const Part& part) {
         {"0.5", "a number"},
         {"12", "a whole number"},
         {"16:45:00", "a time"},
-        {"2026-12-31", "a date with its year"},
-        {"2026-12-31 16:45:00", "a date with its year, and a time"}};
+        {"2026-12-31", "an existing date with its year"},
+        {"2026-12-31 16:45:00", "an existing date with its year, and a time"}};
     for (const auto& [one, what] : examples) {
         const std::optional<Value> value = plainValue(one, part.type);
         const std::string text = value ? textFor(presentation, part.column, *value, true) : "";
         const View::Typed typed{.text = text, .shown = text, .isUnmasked = true};
         if (!value || plainText(*value) != one || !means(presentation, part.column, typed, *value)) continue;
         const bool hasPlaces = part.type == Type::decimal && isGiven(part, "scale") && part.scale > 0;
-        const std::string places = hasPlaces ? " with at most " + std::to_string(part.scale) + " decimals" : "";
+        const std::string places =
+            hasPlaces ? " with at most " + std::to_string(part.scale) + (part.scale > 1 ? " decimals" : " decimal")
+                      : "";
         return std::string(" It takes ") + what + places + ", such as " + text + ".";
     }
     return "";

@@ -240,8 +240,8 @@ Shown MaskedEdit::format(const void* value) const {
 }
 
 bool MaskedEdit::isEmpty() const {
-    const Content now = content();
-    return !showsCode_ && !typing_.isEntered && (now.text == masks::show(mask_, nullptr).text || isOnlySign(now));
+    if (showsCode_ || typing_.isEntered) return false;
+    return textAsRead() == masks::show(mask_, nullptr).text || isOnlySign(content());
 }
 
 bool MaskedEdit::canBeValue(const Letters& shown) const {
@@ -256,7 +256,7 @@ void MaskedEdit::setData(const void* value, By by) {
     const Content before = content();
     const bool isEntered = !isNothing && canBeValue(shown.text);
     // A script writes back what it has read, which is 0 after a minus alone, and the person goes on.
-    if (by == By::program && !usesCodes_ && goesOn(before) && shown.text == before.text &&
+    if (by == By::program && !usesCodes_ && (goesOn(before) || isText()) && shown.text == textAsRead() &&
         (isEntered == before.isEntered || (mask_.isNumber() && !typing_.keys.empty())))
         return;
     typing_ = {.isEntered = isEntered};
@@ -276,7 +276,7 @@ void MaskedEdit::setData(const void* value, By by) {
 
 void MaskedEdit::setText(const char* text, By by) {
     if (!text) text = "";
-    if (isRefused() && bytesOf(content().text) == text) return;   // a script writes back what it has read
+    if (isText() && bytesOf(content().text) == text) return;   // a script writes back what it has read
     if (mask_.isText()) {
         const Letters letters = inItsCase(lettersOf(text));
         return setData(hasLiteralsOf(asked_, letters) ? masks::dataOf(asked_, letters).c_str() : text, by);
@@ -312,15 +312,16 @@ void MaskedEdit::showUnread(const char* text) {
 
 void MaskedEdit::showAsRead() {
     if (typed().extent == typed_too_much) MessageBeep(MB_OK);
-    if (showRefused()) return;
+    if (lacksPlace()) return void(showRefused());
     typing_.isLeft = true;
     typing_.made.isZeroLeft = false;
     const Content now = content();
-    const Letters left = showsCode_ || isEmpty() ? now.text : asLeft(mask_, now.text);
+    const Letters read = textAsRead(), left = showsCode_ || isEmpty() ? read : asLeft(mask_, read);
     if (left != now.text) change(now, left, firstInput_, now.isEntered);
 }
 
 void MaskedEdit::leave(bool comesBack) {
+    if (comesBack && isText()) return;
     const Content before = content();
     Typing typed = typing_;
     typed.isLeft = !comesBack || !goesOn(before);
@@ -334,7 +335,7 @@ void MaskedEdit::leave(bool comesBack) {
 
 void* MaskedEdit::data() const {
     if (lacksPlace()) return nullptr;
-    const Letters shown = content().text;
+    const Letters shown = textAsRead();
     const CodeTable::Code* code = usesCodes_ ? codes_.withDisplay(bytesOf(shown)) : nullptr;
     if (code && code->data == CodeTable::null_data) return nullptr;
     if (mask_.isTime()) {

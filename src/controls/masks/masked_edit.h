@@ -110,12 +110,14 @@ private:
     void beginTyping(const Content& found);
     Typed typeKeys(const Content& before, const Letters& keys);
     bool lacksPlace() const;   // a value that was typed as a whole
-    bool isRefused() const;    // what was typed stands there, and no value: it is corrected as a text until it is one
+    // What was typed is no value, and stands there. It is corrected as a text until it stands there as the mask shows it, or somebody leaves it: on
+    // the way from 31.06.2026 to the 30th, 3.06.2026 isn't the third.
+    bool isText() const;
+    Letters textAsRead() const;   // as the mask shows what stands there
     static Typed asRefused(const Letters& keys, size_t caret);
-    void showKeys(size_t caret);
-    void showUnread(const char* text);          // that a program has set
-    void correctRefused(const Letters& with);   // which takes the place of what is selected
-    void stand(const Content& before, Typed made);
+    void showUnread(const char* text);       // that a program has set
+    void correctText(const Letters& with);   // which takes the place of what is selected
+    void stand(const Content& before, Typed made, const Letters* asText = nullptr);
     std::string asTyped(const Typed& made) const;
     void chooseCode(char32_t character);   // whose text begins with what is typed
     void erase(bool back);

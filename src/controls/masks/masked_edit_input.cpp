@@ -8,7 +8,6 @@
 #include "toolkit/clipboard_text.h"
 #include "toolkit/editing_keys.h"
 #include "toolkit/input.h"
-#include "toolkit/same_place.h"
 #include "toolkit/user.h"
 
 using namespace platform::editing;
@@ -133,11 +132,12 @@ void MaskedEdit::beginTyping(const Content& found) {
 }
 
 // Where no key has found a place yet, what was selected stays, too: a minus over an amount counts with the digit behind it.
-void MaskedEdit::stand(const Content& before, Typed made) {
+void MaskedEdit::stand(const Content& before, Typed made, const Letters* asText) {
     made.text = inItsCase(std::move(made.text));
     made.isEntered = (made.isTaken || typing_.from.isEntered) && canBeValue(made.text);
-    const bool staysSelected = before.isSelected() && !made.isTaken && !typing_.keys.empty();
-    const Content now = staysSelected ? before : Content{made.text, made.caret, made.caret, made.isEntered};
+    const bool staysSelected = before.isSelected() && !made.isTaken && !typing_.keys.empty() && !asText;
+    const Content now =
+        staysSelected ? before : Content{asText ? *asText : made.text, made.caret, made.caret, made.isEntered};
     typing_.made = made;
     typing_.now = now;
     typing_.all = asTyped(made);
@@ -147,6 +147,9 @@ void MaskedEdit::stand(const Content& before, Typed made) {
 // The whole value that is meant. Nothing where a part of one was changed, unless by a sign that has found no place there.
 std::string MaskedEdit::asTyped(const Typed& made) const {
     if (made.isWhole) return bytesOf(typing_.keys);
+    if (mask_.isNumber() && made.isCut)
+        if (const Letters number = withPoint(mask_, typing_.from, typing_.keys); !number.empty())
+            return bytesOf(number);
     const bool lacksSign = mask_.isNumber() && made.isCut && std::ranges::any_of(typing_.keys, isPlusOrMinus);
     Letters all = typing_.from.text;
     return lacksSign ? bytesOf(all.insert(typing_.from.caret, typing_.keys)) : "";
@@ -169,7 +172,7 @@ Typed MaskedEdit::typeKeys(const Content& before, const Letters& keys) {
 }
 
 void MaskedEdit::typeIntoMask(char32_t character) {
-    if (isRefused()) return correctRefused({character});
+    if (isText()) return correctText({character});
     const Content before = content();
     const Typed made = typeKeys(before, {character});
     if (made.outcome == Edited::refused || made.leftOut > typing_.made.leftOut) MessageBeep(MB_OK);
@@ -219,12 +222,12 @@ KZE_TYPED MaskedEdit::typed() const {
 
 // A field that is left never holds another value than the one that was typed: 1,234 of 12345678, or 12 of 1,2.
 bool MaskedEdit::showRefused() {
+    if (isText()) return true;
     if (!lacksPlace()) return false;
-    if (isRefused()) return true;
     const size_t caret = typing_.made.isWhole ? 0 : typing_.from.caret;
     const size_t end = caret + typing_.keys.size();
-    typing_.keys = lettersOf(typing_.all);
-    showKeys(end);
+    typing_.keys = inItsCase(lettersOf(typing_.all));
+    stand(content(), asRefused(typing_.keys, end));
     return true;
 }
 
@@ -239,8 +242,13 @@ bool MaskedEdit::lacksPlace() const {
     return keys.alone && keys.extent == typed_too_much;
 }
 
-bool MaskedEdit::isRefused() const {
-    return typing_.now.text == typing_.keys && lacksPlace();
+bool MaskedEdit::isText() const {
+    const Letters& text = typing_.now.text;
+    return text == typing_.keys && (text != typing_.made.text || lacksPlace()) && text == content().text;
+}
+
+Letters MaskedEdit::textAsRead() const {
+    return isText() ? typing_.made.text : content().text;
 }
 
 Typed MaskedEdit::asRefused(const Letters& keys, size_t caret) {
@@ -249,22 +257,22 @@ Typed MaskedEdit::asRefused(const Letters& keys, size_t caret) {
     return made;
 }
 
-void MaskedEdit::showKeys(size_t caret) {
-    typing_.keys = inItsCase(typing_.keys);
-    stand(content(), asRefused(typing_.keys, caret));
-}
-
-void MaskedEdit::correctRefused(const Letters& with) {
-    Content now = content();
-    const Letters& keys = now.text.replace(now.from, now.to - now.from, with);
-    const size_t caret = now.from + with.size();
+void MaskedEdit::correctText(const Letters& with) {
+    const Content before = content();
+    Letters keys = before.text;
+    keys = inItsCase(keys.replace(before.from, before.to - before.from, with));
     typing_.from = emptyField(mask_);
     typing_.keys = keys;
-    Typed made = keys.empty() ? Typed{typing_.from} : type(mask_, typing_.from, keys);
-    if (made.isCut || (made.leftOut && !made.isTaken)) return showKeys(caret);
+    if (keys.empty()) return stand(before, {typing_.from});
+    const size_t caret = before.from + with.size();
     typing_.isLeft = caret < keys.size();
-    if (typing_.isLeft) made.caret = platform::samePlace(keys, caret, made.text);
-    stand(content(), made);
+    Typed made = type(mask_, typing_.from, keys);
+    if (made.isCut || made.leftOut)
+        made = asRefused(keys, caret);
+    else if (keys == with && made.isTaken)   // another value begins
+        return stand(before, made);
+    made.caret = caret;
+    stand(before, made, &keys);
 }
 
 // ---- erasing --------------------------------------------------------------------------------------------------------
@@ -279,7 +287,7 @@ bool MaskedEdit::isValueLeft(const Edited& erased) const {
 void MaskedEdit::eraseSelection() {
     const Content before = content();
     if (!before.isSelected()) return;
-    if (isRefused()) return correctRefused({});
+    if (isText()) return correctText({});
     beginTyping(before);
     stand(before, typing_.made);
 }
@@ -289,7 +297,7 @@ void MaskedEdit::erase(bool back) {
     showMaskInstead();
     if (isGone_) return;
     const Content before = content();
-    if (isRefused()) {
+    if (isText()) {
         if (!before.isSelected()) select(before.from - (back && before.from), before.from + !back);
         return eraseSelection();
     }
@@ -315,7 +323,7 @@ void MaskedEdit::erase(bool back) {
 // ---- the caret ------------------------------------------------------------------------------------------------------
 
 bool MaskedEdit::isLiteral(const Letters& text, size_t place) const {
-    if (isRefused()) return false;   // the mask has no part in it
+    if (isText()) return false;   // the mask has no part in it
     return mask_.isNumber() ? place < text.size() && isNumberLiteral(text, place)
                             : mask_.inputAt(place) == Input::literal;
 }
@@ -373,7 +381,7 @@ bool MaskedEdit::isReplaced() const {
 
 // As if it were typed, but only when nothing is lost. What can't go on from the last keys may still be a whole value.
 void MaskedEdit::pasteAtCaret(const Letters& keys) {
-    if (isRefused()) return correctRefused(keys);
+    if (isText()) return correctText(keys);
     const Typing last = typing_;
     const Content before = content();
     for (const bool goesOn : {true, false}) {

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 
+#include "controls/masks/reading.h"
 #include "controls/masks/typing.h"
 
 namespace masks {
@@ -285,8 +286,30 @@ Edited eraseNumberAfter(const Mask& mask, const Edited& now, bool goesOn) {
     return next;
 }
 
+Letters withPoint(const Mask& mask, const Edited& from, const Letters& keys) {
+    const Parts parts = partsOfNumber(mask, from.text);
+    const size_t first = firstDigitOf(mask, from.text);
+    if (keys.size() != 1 || !isPoint(keys[0]) || from.caret <= first || from.caret >= parts.point) return {};
+    Letters decimals = from.text.substr(parts.point, parts.end - parts.point);
+    decimals.resize(decimals.find_last_not_of(Letters{'0', region().decimal}) + 1);
+    Letters before = from.text.substr(first, from.caret - first),
+            behind = from.text.substr(from.caret, parts.point - from.caret) + decimals;
+    for (Letters* const each : {&before, &behind}) std::erase_if(*each, [](char32_t one) { return !isDigit(one); });
+    return (parts.isNegative ? U"-" : U"") + before + keys + behind;
+}
+
 Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
     Typed now{from};
+    if (const Letters pointed = withPoint(mask, from, keys); !pointed.empty()) {
+        const std::optional<Entry> entry = readNumber(mask, pointed);
+        now.leftOut = !entry;
+        if (!entry) now.outcome = Edited::refused;
+        if (!entry || entry->text == withoutZerosLeft(mask, from.text)) return now;   // a sign between thousands
+        now.text = entry->text;
+        now.caret = partsOfNumber(mask, now.text).point + 1;
+        now.isTaken = true;
+        return now;
+    }
     bool hasPoint = false;
     for (const char32_t key : keys) {
         now.outcome = Edited::done;

@@ -92,9 +92,6 @@ private:
         const size_t end = part.runStart + part.runLength;
         if (keys_.part.empty() && next_.caret != part.runStart) {   // one of the others is corrected
             next_.text[next_.caret++] = typed_;
-            // Nothing follows that could make 29.02.1997 a date.
-            const bool isLast = next_.caret == mask_.places().size();
-            if (isLast && timeOf(mask_, now_.text) && !timeOf(mask_, next_.text)) return refuse();
             return next_.caret == end ? goOn(end) : next_;
         }
         keys_.part += typed_;

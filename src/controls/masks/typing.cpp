@@ -79,7 +79,7 @@ Typed type(const Mask& mask, const Edited& from, const Letters& keys) {
     }
     const bool isShown = count == keys.size() && asLeft(mask, made.text) == entry->text;
     if (!isShown) made.caret = entry->caret;
-    if (!isShown || mask.isTime()) made.text = entry->text;   // 20:30 is 08:30 PM
+    if (!isShown || mask.hasHalfDay()) made.text = entry->text;   // 20:30 is 08:30 PM
     made.leftOut = keys.size() - count;
     made.isWhole = made.isTaken = true;
     made.isCut = made.leftOut || entry->hasMore;
@@ -149,7 +149,10 @@ Edited eraseSelected(const Mask& mask, const Letters& text, size_t from, size_t 
         next.text.erase(from, to - from);
     else
         for (size_t at = from; at < to && at < empty.text.size(); ++at) next.text[at] = empty.text[at];
-    next.isReplaced = true;
+    // Who selects the 3 of 31 and types a 2 means the 21st.
+    const size_t first = mask.nextInput(from);
+    const Place part = mask.isTime() && first < mask.places().size() ? mask.places()[first] : Place();
+    next.isReplaced = to >= part.runStart + part.runLength;
     if (mask.isText() && !mask.hasLiterals()) next.closed = to - from;
     return next;
 }

@@ -68,6 +68,9 @@ Typed typeTime(const Mask& mask, const Edited& from, const Letters& keys);
 // ---- numbers (number_typing.cpp)
 bool isPlusOrMinus(char32_t typed);   // also the longer minus of a page
 Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys);
+// As it is written with a decimal sign that was forgotten: 12.50 of 1,250.00. Empty unless this sign is all that is typed, between the digits: in 12.5
+// they are those behind it.
+Letters withPoint(const Mask& mask, const Edited& from, const Letters& keys);
 bool hasEachPlace(const Mask& mask);   // who types all of 000.00 means 123.45
 Edited eraseNumber(const Mask& mask, const Edited& now, size_t from, size_t to);
 Edited eraseNumberBefore(const Mask& mask, const Edited& now);
