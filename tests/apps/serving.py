@@ -4,6 +4,7 @@ that it has started."""
 import atexit
 import os
 import pathlib
+import random
 import shutil
 import socket
 import subprocess
@@ -39,9 +40,15 @@ def proxy_of(kz, application, name):
 
 
 def free_port():
-    with socket.socket() as one:
-        one.bind(('127.0.0.1', 0))
-        return str(one.getsockname()[1])
+    """Below those that outgoing connections get: one of them might have it while a server starts anew."""
+    while True:
+        port = random.SystemRandom().randrange(10000, 32768)
+        with socket.socket() as one:
+            try:
+                one.bind(('', port))
+                return str(port)
+            except OSError:
+                pass
 
 
 def wait_for_door(port):
