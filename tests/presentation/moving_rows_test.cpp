@@ -116,6 +116,32 @@ TEST(MovingRows, ComeBackToAnEmptiedList) {
     }});
 }
 
+// Somebody types without looking, and hears beeps until he clicks again.
+TEST(MovingRows, TakeNothingThatWasMeantForOneThatHasGone) {
+    Application application(longList());
+    const auto clickOn = [&](int32_t y) {
+        POINT place{130, y};
+        ClientToScreen(application.window("list"), &place);
+        click(place);
+    };
+    application.run({[&] { application.call("main", "Few"); }, [&] { clickOn(35); }, [&] { typeText("a"); },
+                     [&] {
+                         byTimer(application, "Dismiss");
+                         clickOn(55);
+                     },
+                     [&] { typeText("x\t9\n"); },
+                     [&] {
+                         rest();
+                         clickOn(55);
+                     },
+                     [&] { typeText("z\t"); },
+                     [&] {
+                         EXPECT_EQ(application.call("main", "First") + application.call("main", "Second"),
+                                   "name 3a|1.5|Oname 1z|4.5|O");
+                         close(application);
+                     }});
+}
+
 TEST(MovingRows, LeaveTheOneWhereSomebodyTypesAmongItsNeighbours) {
     Application application(longList());
     application.run({[&] {

@@ -41,6 +41,7 @@ struct TypedText {              // typed_text.h
     uint32_t until = 0;         // what comes before then goes on with it; 0 for none
     bool isLost = false;        // its last key was, and so is what goes on with it where nobody can type
     bool isBrokenOff = false;   // by a click or a command such as Ctrl+N: what follows was meant for where that leads
+    HWND missedIn = 0;          // there the last press led nowhere: what he has clicked on had gone
 
     void goOn(uint32_t time) { until = time + time_between_letters; }
     void end() { until = 0, isLost = false; }
