@@ -11,7 +11,8 @@
 //
 // A key that comes alone may be an answer: Enter at once, and a letter when nothing has followed it. As long as he hasn't paused since a timer has asked,
 // he can't have read the question: it takes neither keys nor clicks, and an Enter that belongs to no text reaches nobody. What he types behind a click or
-// a command over it was meant for where that leads, and is lost. So is all behind a click on what has gone (messages/after_click.h), until the next one.
+// a command over it was meant for where that leads, and is lost. So is what follows a click on
+// something that has gone (messages/after_click.h), until he pauses for a second.
 
 #pragma once
 

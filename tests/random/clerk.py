@@ -434,7 +434,9 @@ class Clerk:
                     wasSaved = isTyped and not self.is_typing(commands[:at])
                     if wasSaved and entered and entered[0][1:] in unread: entered = None   # and others have changed it since
                     self.written, written = {item: unread[item] if isTyped else None for item in unread if ('a', *item) == self.place(now)}, {}
+                beeps = self.desk.ask('beeps')
                 self.desk.do(command, 'serve')
+                if command[:5] in ('click', 'drag ') and self.desk.ask('beeps') != beeps: self.desk.do('look')   # he hears that it has led nowhere
                 if command[:5] == 'over ': aimed = under(self.desk.ask('call Under')[0], now.rows['a'])[:2]
                 if command in self.COLLEAGUES: self.dismissed |= {*was_there} - {*self.stored()}
             before, now = now, State(self.desk)

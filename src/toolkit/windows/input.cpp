@@ -183,7 +183,7 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     // A list may have closed since: then the person has pressed on what was below it.
     const bool isThere = IsWindowVisible(event.window);
     const std::optional<POINT> meant = placeMeant(event, isThere ? onScreen(event) : event.onScreen);
-    if (event.isPress()) thread_state.typed.missedIn = meant ? 0 : activatedWith(event.window);
+    if (event.isPress()) thread_state.typed.missedUntil = meant ? 0 : event.time + time_to_hear;
     if (!meant) {
         takeOut(event);
         thread_state.lastClick = {.message = pressOf(event.number)};

@@ -37,11 +37,14 @@ private:
     std::bitset<256> held_, on_;
 };
 
+inline constexpr uint32_t time_to_hear = 1000;   // a beep, and to look up
+
 struct TypedText {              // typed_text.h
     uint32_t until = 0;         // what comes before then goes on with it; 0 for none
     bool isLost = false;        // its last key was, and so is what goes on with it where nobody can type
     bool isBrokenOff = false;   // by a click or a command such as Ctrl+N: what follows was meant for where that leads
-    HWND missedIn = 0;          // there the last press led nowhere: what he has clicked on had gone
+    uint32_t missedUntil =
+        0;   // what comes before then was meant for what he has clicked on, which had gone; 0 for none
 
     void goOn(uint32_t time) { until = time + time_between_letters; }
     void end() { until = 0, isLost = false; }

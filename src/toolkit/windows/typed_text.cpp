@@ -63,7 +63,10 @@ bool isLostKey(const MSG& message) {
     const bool writes = static_cast<uint8_t>(kept->text[0]) > ' ';
     const bool edits = key < VK_SHIFT || (VK_ESCAPE <= key && key <= VK_DELETE);
     if (!writes && !edits) return false;   // Shift, F5
-    if (typed.missedIn && typed.missedIn == activatedWith(message.window)) return true;
+    if (typed.missedUntil && isInputBefore(message.time, typed.missedUntil)) {
+        typed.missedUntil = message.time + time_to_hear;
+        return true;
+    }
     const bool isUnseen = comesUnseen(message), goesOn = isTyping(message.time);
     if (isKeyHeld()) return typed.isLost |= isUnseen;
     // Behind a letter on a check box Tab leads on as always, unless the text belongs to a window that waits.
@@ -146,7 +149,7 @@ bool platform::loseText(const MSG& message) {
     const bool isClick = message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
     if (isClick || isCommand(message)) {
         typed.isBrokenOff = true;
-        typed.missedIn = 0;
+        typed.missedUntil = 0;
         if (message.message != WM_KEYDOWN) typed.end();
         return comesUnseen(message);
     }
