@@ -59,7 +59,6 @@ void shutDown() {
     for (process::AttachOrder order : {process::AttachOrder::transport, process::AttachOrder::controls,
                                        process::AttachOrder::ole, process::AttachOrder::window})
         detach(order);
-    process::freeTaskSlots();
 }
 
 }   // namespace
@@ -68,9 +67,10 @@ process::AttachStep::AttachStep(process::AttachOrder order, int32_t (*attach)(HM
     steps[static_cast<int>(order)] = {attach, detach};
 }
 
-int32_t DllMain(HMODULE module, uint32_t reason, void*) {
+int32_t DllMain(HMODULE module, uint32_t reason, void* endOfProcess) {
     if (reason == DLL_PROCESS_ATTACH) startUp(module);
     if (reason == DLL_PROCESS_DETACH) shutDown();
+    if (reason == DLL_PROCESS_DETACH && !endOfProcess) process::freeTaskSlots();   // else threads may still use them
     return 1;
 }
 
@@ -84,7 +84,7 @@ namespace {
 
 struct Attachment {
     Attachment() { DllMain(GetModuleHandleA("rari80.dll"), DLL_PROCESS_ATTACH, nullptr); }
-    ~Attachment() { DllMain(process::libraryModule(), DLL_PROCESS_DETACH, nullptr); }
+    ~Attachment() { DllMain(process::libraryModule(), DLL_PROCESS_DETACH, this); }
 } attachment;
 
 }   // namespace
