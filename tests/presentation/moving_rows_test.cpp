@@ -22,6 +22,11 @@ Compiled::Sources longList() {
         " list.GetFullState(rows)\n other.SetFullState(rows)\n other.InsertRow(1)\n other.SetItem(1, 1, 100)\n"
         " other.GetFullState(rows)\n if Tag = \"empty\" then list.RowsDiscard(1, list.RowCount(), BufferMain)\n"
         " list.SetFullState(rows)\n return \"\"\nend function\n"
+        "public function string Add ()\n return String(list.SetRow(list.InsertRow(0)))\nend function\n"
+        "public function string ReadSaved ()\n DataStore other\n blob rows\n other = create DataStore\n"
+        " list.GetFullState(rows)\n other.SetFullState(rows)\n other.RowsDiscard(4, 4, BufferMain)\n"
+        " other.SetItem(other.InsertRow(0), 1, 100)\n other.SetItem(other.InsertRow(0), 1, 101)\n"
+        " other.ResetUpdate()\n other.GetFullState(rows)\n list.SetFullState(rows)\n return \"\"\nend function\n"
         "public function string Search ()\n list.SetFilter(\"Mod(id, 10) = 0\")\n list.Filter()\n return \"\"\n"
         "end function\n"
         "public function string Empty ()\n Tag = \"empty\"\n return \"\"\nend function\n"
@@ -99,6 +104,21 @@ TEST(MovingRows, ArePressedWhereSomebodyHasSeenThem) {
         rest();
         clickInList(application, 55);
         EXPECT_EQ(here(), "2");
+        close(application);
+    }});
+}
+
+// Colleagues have saved some meanwhile.
+TEST(MovingRows, HaveTheNewOneAtTheirEnd) {
+    Application application(longList());
+    application.run({[&] {
+        application.call("main", "Few");
+        SetFocus(application.window("list"));
+        application.call("main", "Add");
+        serveMessages();
+        byTimer(application, "ReadSaved");
+        type("x");
+        EXPECT_EQ(application.call("main", "Place"), "6,2 of 6");
         close(application);
     }});
 }

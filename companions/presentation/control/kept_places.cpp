@@ -167,7 +167,9 @@ void keepShown(const Presentation& presentation, const KeptRow& kept, Place plac
     if (rows.rowOf(place)) return;
     std::vector<Place> shown = rows.list(Buffer::main), filtered = rows.list(Buffer::filtered);
     if (!std::erase(filtered, place)) return;
-    const uint32_t row = rowAmongOthers(presentation, kept);
+    // Tab leads out behind a new one at the end, and not into those that others have saved meanwhile.
+    const bool isLast = isNew(rows.stateOf(place)) && kept.order.empty() && kept.was->placeOf(first_below) == no_place;
+    const uint32_t row = isLast ? rows.count() + 1 : rowAmongOthers(presentation, kept);
     shown.insert(shown.begin() + std::min(std::max(row, 1u) - 1, rows.count()), place);
     rows.split(std::move(shown), std::move(filtered));
     const Presentation& owner = ownerOfRows(presentation);
