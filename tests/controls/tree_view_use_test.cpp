@@ -539,8 +539,9 @@ TEST_F(Trees, StayAsTheyWereWhenATimerFillsThemAnew) {
                 for (const char* each : {"1", "2", "3"}) add(branch, (labelOf(branch) + each).c_str());
             };
             act = [&](const std::string& word, const NMHDR& header) {
+                if (!word.starts_with("expanding2")) return;
                 const HTREEITEM branch = reinterpret_cast<const NMTREEVIEWA&>(header).newItem.item;
-                if (word.starts_with("expanding2") && !next(TVGN_CHILD, branch)) fillBranch(branch);
+                if (!next(TVGN_CHILD, branch)) fillBranch(branch);
             };
             const auto fillAll = [&] {
                 for (const char* each : {"a", "b", "c", "d"}) {

@@ -139,4 +139,34 @@ TEST(AnswersTest, OnlyALetterAloneAnswers) {
     }
 }
 
+// He clicks on the field where he wants to go on, and the window waits.
+TEST(AnswersTest, AClickBesideAQuestionLeadsNoTextIntoIt) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n integer X = 10\n integer Y = 10\n integer Height = 600\nend type\ntype field "
+          "from TextField within main\n"
+          " integer Width = 2500\nend type\nevent Timer ()\n Open(ask, this)\nend event\n"},
+         {"ask.srw",
+          "global type ask from Window\n WindowType WindowType = WindowResponse\n integer X = 10\n integer Y = "
+          "1600\nend type\n"
+          "type note from TextField within ask\nend type\n"
+          "type called from PushButton within ask\n boolean DefaultButton = true\nend type\n"
+          "event called.Clicked ()\n Close(parent)\nend event\n"}});
+    application.run({[] { typeText("a"); }, [&] { PostMessageA(application.window("main"), WM_TIMER, 1, 0); },
+                     [] { usleep(600'000); },
+                     [&] {
+                         POINT place{20, 30};
+                         ClientToScreen(application.window("main"), &place);
+                         click(place);
+                     },
+                     [] { usleep(400'000); }, [] { typeText("bc\n"); }, [] {}, [] {},
+                     [&] {
+                         const HWND ask = application.window("ask");
+                         EXPECT_EQ(Application::textOf(GetWindow(ask, GW_CHILD)), "");
+                         SendMessageA(ask, WM_CLOSE, 0, 0);
+                     },
+                     [&] { SendMessageA(application.window("main"), WM_CLOSE, 0, 0); }});
+}
+
 }   // namespace

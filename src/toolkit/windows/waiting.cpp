@@ -51,6 +51,12 @@ void activateDialogOf(HWND window) {
 
 void explainVainPress(HWND window) {
     thread_state.typed.isBrokenOff = true;   // he goes on as if it had led there
+    {
+        Locked guard(tables_lock);
+        Window* const question = find(dialogOf(window));
+        if (question && question->unseenUntil && !question->isUsed)   // he hasn't seen that a timer has asked
+            question->unseenUntil = GetTickCount() + time_to_hear;
+    }
     const HWND minimised = dialogOf(window) || keepsKeys(thread_state.active) ? 0 : minimisedWithDialog();
     if (minimised) ShowWindow(minimised, SW_RESTORE);
     activateDialogOf(window);
