@@ -157,7 +157,8 @@ TEST_F(ComboBoxes, KeepTheChoiceWhileItemsComeAndGo) {
 
 // He looks at the one that he has marked by the mouse, and not at what a timer has moved below it.
 TEST_F(ComboBoxes, ClickOnTheMarkedItem) {
-    for (const auto& [moved, chosen] : {std::pair{0, "Köln"}, {1, "Görlitz"}}) {
+    for (const auto& [moved, shift, chosen] :
+         {std::tuple{0, 0, "Köln"}, {0, 5, "Köln"}, {0, 40, "Köln"}, {1, 0, "Görlitz"}}) {
         makeWith(CBS_DROPDOWNLIST);
         click(at(60, 20));
         const auto height = static_cast<int32_t>(send(CB_GETITEMHEIGHT));
@@ -167,6 +168,7 @@ TEST_F(ComboBoxes, ClickOnTheMarkedItem) {
         {
             const platform::Unprompted timer(true);
             send(CB_INSERTSTRING, 0, "Aachen");
+            SetWindowPos(control, 0, 10, 10 + shift, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
         }
         serveMessages();
         rest();   // and sees it

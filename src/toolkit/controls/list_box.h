@@ -118,8 +118,8 @@ private:
     int32_t caret_ = 0, anchor_ = 0;   // the anchor is the other end of a range that keys or the mouse extend
     Refill refill_;
     std::vector<int32_t*> followed_{&selected_, &beforeTyping_, &aimed_, &refill_.seen};
-    int32_t aimed_ = -1;   // in an open list: where the mouse rests, whatever a timer's script has moved there since
-    POINT aimedAt_{};
+    int32_t aimed_ = -1;    // in an open list: where the mouse rests, whatever a timer's script has moved there since
+    POINT aimedAt_{};       // on the screen: the list goes along with its field
     int32_t pointed_ = 0;   // where the mouse was last, while it is pressed
     bool hasFocus_ = false, isPressed_ = false, isScrolling_ = false, pressSelects_ = true, hasNews_ = false;
     int32_t wheelRest_ = 0;

@@ -69,9 +69,9 @@ void ListBox::answerOpen(uint32_t message, POINT point) {
         return;
     }
     if (GetCapture() != window_) return;
-    if (aimed_ < 0 || point != aimedAt_) {
+    if (const POINT onScreen = mapped(point, window_, 0); aimed_ < 0 || onScreen != aimedAt_) {
         aimed_ = client_.contains(point) ? itemAt(point) : -1;
-        aimedAt_ = point;
+        aimedAt_ = onScreen;
     }
     const int32_t index = aimed_;
     if (index >= 0 && message != WM_RBUTTONDOWN) {
@@ -95,6 +95,7 @@ void ListBox::answerOpen(uint32_t message, POINT point) {
 
 // A press beside it and its field only closes it, and is for what lies there: else what is typed next would go on here.
 bool ListBox::leavesPress(POINT onScreen) {
+    if (aimed_ >= 0 && onScreen == aimedAt_) return false;
     if (windowPlace(window_).contains(onScreen) || windowPlace(combo_).contains(onScreen)) return false;
     notify(LBN_SELCANCEL);
     return GetCapture() != window_;
