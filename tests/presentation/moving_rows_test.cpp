@@ -18,6 +18,8 @@ Compiled::Sources longList() {
         "event Open ()\n long row\n for row = 4 to 60\n  list.InsertRow(0)\n  list.SetItem(row, 1, row)\n end for\n"
         " list.ResetUpdate()\nend event\n"
         "event list.DoubleClicked ()\n main.Tag += \"double \" + String(GetItemNumber(row, 1)) + \";\"\nend event\n"
+        "event list.DragDrop ()\n main.Tag += \"dropped \" + String(GetItemNumber(row, 1)) + \";\"\nend event\n"
+        "public function string Drag ()\n other.DragAuto = true\n return \"\"\nend function\n"
         "public function string Read ()\n DataStore other\n blob rows\n other = create DataStore\n"
         " list.GetFullState(rows)\n other.SetFullState(rows)\n other.InsertRow(1)\n other.SetItem(1, 1, 100)\n"
         " other.GetFullState(rows)\n if Tag = \"empty\" then list.RowsDiscard(1, list.RowCount(), BufferMain)\n"
@@ -132,6 +134,34 @@ TEST(MovingRows, ComeBackToAnEmptiedList) {
         application.call("main", "Empty");
         byTimer(application, "Read");
         EXPECT_EQ(application.call("main", "Here"), "31");
+        close(application);
+    }});
+}
+
+TEST(MovingRows, GetWhatSomebodyDropsWhereHeHasSeenThem) {
+    Application application(longList());
+    application.run({[&] {
+        application.call("main", "Few");
+        application.call("main", "Drag");
+        serveMessages();
+        const auto dropAfter = [&](const std::function<void()>& change) {
+            POINT place{130, 55};
+            ClientToScreen(application.window("list"), &place);
+            pressButton(middleOf(application.window("other")));
+            for (int32_t x = place.x; x < place.x + 3; ++x) {
+                moveMouse({x, place.y});
+                serveMessages();
+            }
+            change();
+            releaseButton(place);
+            serveMessages();
+            rest();
+        };
+        dropAfter([] {});
+        dropAfter([&] { byTimer(application, "Read"); });
+        dropAfter([] {});
+        dropAfter([&] { byTimer(application, "Dismiss"); });
+        EXPECT_EQ(application.call("main", "Told"), "dropped 2;dropped 2;dropped 1;");
         close(application);
     }});
 }

@@ -38,7 +38,8 @@ struct Moved {
 struct Clicks {
     std::vector<std::function<void()>> waiting;
     std::vector<Moved> moved;
-    POINT way{};   // from the last press to what was meant
+    POINT way{};   // from the last press or drop to what was meant
+    bool isDrop = false;
 };
 thread_local std::unique_ptr<Clicks> clicks;
 
@@ -124,6 +125,18 @@ void platform::keepAim(HWND window, bool haveKeys, std::function<void(const Tell
         ownClicks().moved.push_back({window, haveKeys, std::move(look), std::move(seen)});
         return true;
     });
+}
+
+platform::Drop::Drop() : isThere(windows::aim(pointOf(GetMessagePos()), static_cast<uint32_t>(GetMessageTime()))) {
+    if (clicks) clicks->isDrop = true;
+}
+
+platform::Drop::~Drop() {
+    if (clicks) clicks->isDrop = false;
+}
+
+POINT platform::windows::asDropped(POINT onScreen) {
+    return clicks && clicks->isDrop ? asPressed(onScreen) : onScreen;
 }
 
 void platform::windows::notePainted(HWND window) {

@@ -4,9 +4,9 @@
 // press, and so is a choice from a list or a menu that a click has opened.
 //
 // A timer's script may move them just before he presses, and people take a moment to see that. Whoever presses sooner has meant what he saw there:
-// the press arrives where that is now, and with it all that the mouse does until the button is up, and the second press of a double click. When it
-// has gone, the press is lost with a beep. So a list notes what is seen before it moves (`keepAim`). That counts until the change has been painted
-// and the person has had time to see it.
+// the press arrives where that is now, and with it all that the mouse does until the button is up, and the second press of a double click. What he
+// drops there arrives so, too. When it has gone, the press or the drop is lost with a beep. So a list notes what is seen before it moves (`keepAim`).
+// That counts until the change has been painted and the person has had time to see it.
 
 #pragma once
 
@@ -30,6 +30,15 @@ inline constexpr uint32_t time_to_see = 300;   // milliseconds
 // changed in its place. Does nothing for a person's own script.
 using TellSeen = std::function<void(const RECT& place, std::string_view name)>;
 void keepAim(HWND window, bool haveKeys, std::function<void(const TellSeen& tell)> look);
+
+// While scripts hear of a drop, the mouse is where that is now on which somebody has let go.
+class Drop {
+public:
+    Drop();
+    ~Drop();
+    Drop& operator=(Drop&&) = delete;
+    const bool isThere;   // and hasn't gone
+};
 
 #pragma GCC visibility pop
 

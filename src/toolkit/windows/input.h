@@ -35,6 +35,7 @@ void takeMouseFromList();   // from such a window, before a key does what a pres
 // messages/after_click.h: a press, from which on `asPressed` leads to what was meant. False when that has gone.
 bool aim(POINT point, uint32_t time);
 POINT asPressed(POINT point);
+POINT asDropped(POINT point);
 void notePainted(HWND window);
 void forgetMoved();   // somebody has seen it
 

@@ -238,7 +238,8 @@ uint32_t GetCaretBlinkTime() {
 }
 
 uint32_t GetMessagePos() {
-    return platform::halves(thread_state.messagePoint.x, thread_state.messagePoint.y);
+    const POINT point = asDropped(thread_state.messagePoint);
+    return platform::halves(point.x, point.y);
 }
 
 int32_t GetMessageTime() {

@@ -39,7 +39,7 @@ int32_t GetCursorPos(POINT* point) {
 }
 
 POINT platform::pointerPlace() {
-    return isClicking() ? asPressed(pointer()) : pointer();
+    return isClicking() ? asPressed(pointer()) : asDropped(pointer());
 }
 
 int32_t SetCursorPos(int32_t x, int32_t y) {

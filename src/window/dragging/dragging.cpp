@@ -9,6 +9,8 @@
 #include "objmgr/instances/instance_fields.h"
 #include "toolkit/input.h"
 #include "toolkit/leaving.h"
+#include "toolkit/messages/after_click.h"
+#include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
 #include "window/dragging/drag_state.h"
@@ -162,6 +164,8 @@ int32_t FN_DragFinish(HWND window) {
     if (!drag) return -1;
     const HWND source = drag->source, target = drag->target;
     end(FN_RtFromHwnd(window), *drag);
+    const platform::Drop drop;   // perhaps on a row that a timer has just moved
+    if (!drop.isThere) return MessageBeep(0), 1;
     const HWND outer = std::exchange(drag->dropped, source);
     tell(target, step_drop);
     drag->dropped = outer;
