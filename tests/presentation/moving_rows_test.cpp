@@ -295,4 +295,32 @@ TEST(MovingRows, AreTheCurrentOnesInAFormThatTheWheelScrolls) {
     }});
 }
 
+// The form beside the list has the same rows.
+TEST(MovingRows, StayWhereSomebodyTypesWhenTheWheelTurnsOverTheirForm) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type list from Rowscape within main\n integer Width = 1500, Height = 400\nend type\n"
+          "type card from Rowscape within main\n integer Width = 1500, Height = 240\nend type\n"
+          "event Open ()\n list.Create(\"rowscape(processing=grid) column(name=id type=long tab=0) "
+          "column(name=name)\")\n"
+          " card.Create(\"rowscape(processing=form) column(name=id type=long tab=0) column(name=name)\")\n"
+          " list.ImportString(\"1~tAnna~n2~tBert~n3~tCem\")\n list.ShareData(card)\nend event\n"
+          "event list.RowChanged ()\n if currentrow > 0 then card.ScrollToRow(currentrow)\nend event\n"
+          "event card.RowChanged ()\n if currentrow > 0 then list.SetRow(currentrow)\nend event\n"
+          "public function string Names ()\n list.AcceptText()\n card.AcceptText()\n"
+          " return list.GetItemString(1, 2) + list.GetItemString(2, 2) + list.GetItemString(3, 2)\nend function\n"}});
+    application.run({[&] {
+        clickInList(application, 35);
+        press({VK_END});
+        type("-");
+        turnWheel(middleOf(application.window("card")), -1);
+        serveMessages();
+        type("x");
+        EXPECT_EQ(application.call("main", "Names"), "Anna-xBertCem");
+        close(application);
+    }});
+}
+
 }   // namespace

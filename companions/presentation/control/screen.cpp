@@ -298,8 +298,10 @@ void followBar(Presentation& presentation, int32_t bar, uint16_t code, bool isBy
     }
     if (isFromRight) position = farthestLeft(presentation) - position;
     if (!isDown) return scrollTo(presentation, position, view.top);
+    const auto isTypedIn = [](const Held& each) { return each->view.typed.has_value(); };
     if (showsOneRecord(presentation))
-        scrollToRecord(presentation, position, line, !isByWheel || !view.typed);
+        scrollToRecord(presentation, position, line,
+                       !isByWheel || std::ranges::none_of(allWithRowsOf(presentation), isTypedIn));
     else
         scrollTo(presentation, view.left, position);
 }
