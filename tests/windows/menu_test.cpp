@@ -229,6 +229,22 @@ TEST_F(MenusOfWindows, LeaveAPressBesideThemForWhatItWasMeantFor) {
     EXPECT_EQ(typeAfter(nullptr), "01");
 }
 
+// The bar has the keys behind the first Escape, which hardly anybody sees.
+TEST_F(MenusOfWindows, LeaveATextToTheField) {
+    const HWND field = CreateWindowExA(0, "edit", "", WS_CHILD | WS_VISIBLE, 0, 150, 90, 20, window_, 1, 0, nullptr);
+    SetFocus(field);
+    typeText("a");
+    typeKey(VK_F10);
+    typeKey(VK_DOWN);
+    typeKey(VK_ESCAPE);
+    typeText(" fo");
+    serveMessages();
+    char typed[10];
+    GetWindowTextA(field, typed, sizeof typed);
+    EXPECT_STREQ(typed, "a fo");
+    DestroyWindow(field);
+}
+
 TEST_F(MenusOfWindows, OpenAnywhereAndReturnWhatWasChosen) {
     const auto track = [&](uint32_t flags) { return TrackPopupMenu(file_, flags, 900, 750, window_, nullptr); };
     typeText("o");

@@ -109,6 +109,15 @@ bool MenuLoop::isOver() const {
     return done_ || levels_.empty() || !IsWindow(window_) || GetCapture() != window_ || GetActiveWindow() != active_;
 }
 
+// Nobody sees well that the bar still has the keys, behind Alt or Escape. What it has no use for belongs to a text, or is a shortcut.
+bool MenuLoop::leavesKey(const MSG& next) const {
+    const auto key = static_cast<int32_t>(next.word);
+    if (next.message != WM_KEYDOWN || levels_.size() != 1 || levels_[0].popup || key == VK_CONTROL) return false;
+    if (isDown(VK_CONTROL) || key == VK_BACK || key == VK_TAB || key == VK_SPACE || key == VK_DELETE) return true;
+    const auto isMeant = [&](const Item& item) { return letterOf(item) == next.word; };
+    return '0' <= key && key <= 'Z' && std::ranges::none_of(levels_[0].items, isMeant);
+}
+
 // A press beside the menus ends them and stays where it is, for what the person has pressed on: what is typed next would go on in
 // the field before. False when there is nothing to take.
 bool MenuLoop::awaitMessage() {
@@ -117,7 +126,7 @@ bool MenuLoop::awaitMessage() {
     if (!PeekMessageA(&next, 0, 0, 0, 0)) return false;
     const bool isPress = next.message == WM_LBUTTONDOWN || next.message == WM_LBUTTONDBLCLK ||
                          next.message == WM_RBUTTONDOWN || next.message == WM_RBUTTONDBLCLK;
-    done_ |= isPress && hit(next.point).level >= levels_.size();
+    done_ |= (isPress && hit(next.point).level >= levels_.size()) || leavesKey(next);
     return !done_;
 }
 

@@ -48,6 +48,7 @@ private:
 
     template <class Begin>
     uint32_t run(HMENU menu, bool isBar, Begin begin);
+    bool leavesKey(const MSG& next) const;
     bool awaitMessage();
     void handle(const MSG& message);
     bool isOver() const;
