@@ -1,5 +1,7 @@
 // Rows come, go and change places while somebody works in them.
 
+#include <unistd.h>
+
 #include "person.h"
 
 #include "toolkit/message.h"
@@ -321,6 +323,29 @@ TEST(MovingRows, StayWhereSomebodyTypesWhenTheWheelTurnsOverTheirForm) {
         EXPECT_EQ(application.call("main", "Names"), "Anna-xBertCem");
         close(application);
     }});
+}
+
+// Somebody types without looking, one Tab too early. The blank in his text is none that presses.
+TEST(MovingRows, ArentTickedByAText) {
+    Application application(
+        windowWith("rowscape(processing=form) column(name=id type=long edit.style=check) "
+                   "column(name=name edit.style=radio value(show=Good data=G) value(show=Bad data='name 3')) "
+                   "column(name=total type=decimal) column(name=state)"));
+    std::string before;
+    application.run({[&] {
+                         SetFocus(application.window("list"));
+                         before = application.call("main", "First");
+                     },
+                     [] { typeKey(VK_TAB); }, [] { typeText("page torn"); }, [] {},
+                     [&] {
+                         EXPECT_EQ(application.call("main", "First"), before);
+                         usleep(600'000);
+                     },
+                     [] { typeKey(VK_SPACE); }, [] {},
+                     [&] {
+                         EXPECT_EQ(application.call("main", "First"), "G" + before.substr(6));
+                         close(application);
+                     }});
 }
 
 }   // namespace

@@ -5,9 +5,11 @@
 #include "control/rich_text.h"
 #include "control/screen.h"
 #include "engine/presentation_engine.h"
+#include "platform/clock.h"
 #include "platform/text.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"
+#include "toolkit/typed_text.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
 #include "view/painting.h"
@@ -98,12 +100,24 @@ bool leadsToOthers(uint32_t key, bool isControl) {   // fields or rows
     }
 }
 
+thread_local uint32_t text_until =
+    0;   // where nobody can type: what comes before then goes on with it, and presses nothing. 0 for none
+
+bool goesOnWithText() {
+    const auto now = static_cast<uint32_t>(GetMessageTime());
+    if (!text_until || !platform::isInputBefore(now, text_until) || !platform::isTyping(now)) return false;
+    text_until = now + platform::time_between_letters;
+    return true;
+}
+
 // In a check box, radio buttons or a document; false elsewhere.
 bool changeMark(Presentation& presentation, uint32_t key) {
     const View& view = presentation.view;
     const Part* const field = currentField(presentation);
     if (!field || !isEditable(presentation.description, *field)) return false;
     const EditStyle style = field->edit.style;
+    const bool isMark = style == EditStyle::document || style == EditStyle::check || style == EditStyle::radio;
+    if (isMark && key == VK_SPACE && goesOnWithText()) return true;
     if (style == EditStyle::document)
         return key == VK_SPACE && (platform::isKeyHeld() || activateDocument(presentation, view.row(), view.column, 0));
     if (style == EditStyle::check && key == VK_SPACE) {
@@ -174,6 +188,7 @@ void typeLetter(Presentation& presentation, uint32_t letter) {
     const Held held = presentation.shared_from_this();
     const View& view = presentation.view;
     const uint32_t column = view.column;
+    if (letter > ' ') text_until = static_cast<uint32_t>(GetMessageTime()) + platform::time_between_letters;
     if (letter < ' ' || (view.row() && isOpen(presentation, column))) return;
     if (!column) presentation.view.kept.reset();   // he isn't led back, where this letter would be missing
     if (!column || !view.row() || (column == view.clickedColumn && view.row() == view.clickedRow))
