@@ -9,6 +9,7 @@ import random
 
 from clerk import key
 from corrections import play, run
+from presses import NEWS
 
 ITEMS = 'Ash', 'Elm', 'Fir'
 FIELDS = {'main.name': 'n', 'main.amount': 'a', 'side.other': ''}   # and their letters
@@ -121,18 +122,7 @@ public function string LookAt_low ()
    low.SetFocus()
    return ""
 end function
-public function string Warn ()
-   MessageBox("News", "It rains")
-   return ""
-end function
-public function string TellAndGoBack ()
-   GraphicObject before
-   before = GetFocus()
-   Open(news)
-   if IsValid(before) then dynamic before.SetFocus()
-   return ""
-end function
-public function string Forget ()
+{NEWS}public function string Forget ()
    if IsValid(news) then Close(news)
    return ""
 end function

@@ -11,6 +11,19 @@ import random
 from clerk import key
 from corrections import play, run
 
+# What timers show meanwhile: a box, or a window from which the script leads back.
+NEWS = '''public function string Warn ()
+   MessageBox("News", "It rains")
+   return ""
+end function
+public function string TellAndGoBack ()
+   GraphicObject before
+   before = GetFocus()
+   Open(news)
+   if IsValid(before) then dynamic before.SetFocus()
+   return ""
+end function
+'''
 QUESTIONS = {
     'nothing': '', 'box': 'MessageBox("Shop", "Sure?")', 'response': 'Open(question)', 'window': 'Open(news)', 'elsewhere': 'beside.SetFocus()',
     'box and elsewhere': 'MessageBox("Shop", "Sure?")\n      beside.SetFocus()', 'back': 'MessageBox("Shop", "No")\n      Enter()',
@@ -143,19 +156,8 @@ public function string Await ()
    Heard = ""
    return ""
 end function
-public function string Warn ()
-   MessageBox("News", "It rains")
-   return ""
-end function
-public function string Tell ()
+{NEWS}public function string Tell ()
    Open(news)
-   return ""
-end function
-public function string TellAndGoBack ()
-   GraphicObject before
-   before = GetFocus()
-   Open(news)
-   if IsValid(before) then dynamic before.SetFocus()
    return ""
 end function
 public function string Forget ()
