@@ -1,6 +1,7 @@
 #include "keyboard.h"
 
 #include <cstdlib>
+#include <string_view>
 
 #define explicit explicit_   // the next header has members of this name
 #include <xcb/xkb.h>
@@ -143,12 +144,11 @@ void Keyboard::loadLayout() {
     state_ = layout_ ? xkb_x11_state_new_from_device(layout_, connection_.server, device_) : nullptr;
 }
 
-// A key has its number from the symbol that it makes alone, else from that with Shift (digits on some layouts), else from
-// another layout of the person's (letters that are not Latin).
+// A key has its number from the symbol that it makes alone, else from that with Shift (digits on some layouts), else from another layout of the
+// person's (letters that are not Latin), else from its place. So the number stays the same while he lets Shift go before the key.
 int32_t Keyboard::numberOf(uint8_t code) const {
-    if (const int32_t number = numberOfSymbol(xkb_state_key_get_one_sym(state_, code));
-        number >= VK_NUMPAD0 || code == 0)
-        return number;   // the keypad's depend on its lock
+    const int32_t now = numberOfSymbol(xkb_state_key_get_one_sym(state_, code));
+    if ((now >= VK_NUMPAD0 && now < VK_F1) || code == 0) return now;   // the keypad's depend on its lock
     const xkb_layout_index_t layouts = xkb_keymap_num_layouts_for_key(layout_, code);
     const xkb_layout_index_t current = xkb_state_key_get_layout(state_, code);
     for (xkb_layout_index_t each = 0; each < layouts; ++each)
@@ -158,7 +158,10 @@ int32_t Keyboard::numberOf(uint8_t code) const {
             if (xkb_keymap_key_get_syms_by_level(layout_, code, layout, level, &symbols) > 0)
                 if (const int32_t number = numberOfSymbol(symbols[0])) return number;
         }
-    return 0;
+    constexpr uint8_t first = 10;
+    constexpr std::string_view places = "1234567890-=  qwertyuiop[]  asdfghjkl;'` \\zxcvbnm,./";
+    const bool writes = code >= first && code < first + places.size() && places[code - first] != ' ';
+    return writes ? numberOfSymbol(static_cast<uint8_t>(places[code - first])) : 0;
 }
 
 // What the dead key that waits writes by itself, as people get it by the space bar.
