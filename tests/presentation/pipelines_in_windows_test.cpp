@@ -100,8 +100,9 @@ const Compiled::Sources sources = {
          "public function string Message ()\n return errors.GetItemString(1, 1)\nend function\n"
          "public function string RepairRows ()\n Copying.Told = \"\"\n return String(Copying.Repair(Away)) + \" \" + "
          "Copying.Told\nend function\n"
-         "public function string CorrectBadly ()\n errors.SetItem(1, 4, \"0,75\")\n return RepairRows()\nend function\n"
-         "public function string Correct ()\n errors.SetItem(1, 2, \"5\")\n errors.SetItem(2, 4, \"0.75\")\n"
+         "public function string CorrectBadly ()\n string told\n errors.SetRow(1)\n errors.SetItem(1, 4, \"0,75\")\n"
+         " told = RepairRows()\n return told + \" \" + errors.GetItemString(errors.GetRow(), 3)\nend function\n"
+         "public function string Correct ()\n errors.SetItem(2, 2, \"5\")\n errors.SetItem(1, 4, \"0.75\")\n"
          " return RepairRows()\nend function\n"
          "public function string CorrectAndStop ()\n string told\n Copying.Stops = true\n told = Correct()\n"
          " Copying.Stops = false\n return told\nend function\n"
@@ -139,11 +140,11 @@ TEST(RefusedRows, AreCorrectedInAGridAndArrive) {
         EXPECT_EQ(call("Refused"), "2|Li|-0.75|1926-02-03 04:05:06.789000|4|new|1||");
         EXPECT_NE(call("Message").find("CHECK"), std::string::npos) << call("Message");
 
-        EXPECT_EQ(call("RepairRows"), "1 ");   // nobody has corrected anything
-        EXPECT_EQ(call("CorrectBadly"), "1 start 1,0,1");
-        EXPECT_EQ(call("Refused"), "4|new|1||2|Li|0,75|1926-02-03 04:05:06.789000|");
+        EXPECT_EQ(call("RepairRows"), "1 ");                   // nobody has corrected anything
+        EXPECT_EQ(call("CorrectBadly"), "1 start 1,0,1 Li");   // where the person still is
+        EXPECT_EQ(call("Refused"), "2|Li|0,75|1926-02-03 04:05:06.789000|4|new|1||");
         EXPECT_EQ(call("CorrectAndStop"), "1 start 1,0,0");   // nothing of it stays in the table
-        EXPECT_EQ(call("Refused"), "2|Li|0.75|1926-02-03 04:05:06.789000|5|new|1||");
+        EXPECT_EQ(call("Refused"), "5|new|1||2|Li|0.75|1926-02-03 04:05:06.789000|");
         EXPECT_EQ(call("RepairRows"), "1 start 2,2,0");
         EXPECT_EQ(call("Refused"), "");
         EXPECT_EQ(call("Arrived"), "1O'Brien12.5- 2Li0.751926-02-03 04:05:06.789000 3Łódź-- 4old1- 5new1-");

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <utility>
 
 #include "database/statements.h"
 #include "engine/presentation_engine.h"
@@ -265,12 +266,13 @@ bool ErrorGrid::add(const std::string& message, const ShownRow& values) {
     if (!open()) return false;
     const HWND window = info_.grid->window;
     SendMessageA(window, WM_SETREDRAW, 0, 0);
-    const auto row = static_cast<int32_t>(entries().rsSendMessage(window, add_row, 0, 0));
+    const int32_t repaired = info_.grid->repaired;
+    const int32_t row = repaired ? repaired : static_cast<int32_t>(entries().rsSendMessage(window, add_row, 0, 0));
     std::string line = message;
     std::ranges::replace_if(
         line, [](char c) { return c == '\t' || c == '\r' || c == '\n'; }, ' ');
     entries().rsSetItemString(window, row, 1, line.c_str());
-    for (size_t i = 0; i < values.size(); ++i)
+    for (size_t i = 0; i < values.size() && !repaired; ++i)
         entries().rsSetItemString(window, row, static_cast<int32_t>(i) + 2, values[i] ? values[i]->c_str() : nullptr);
     entries().rsSetItemStatus(window, row, 0, 0, info_.notify.isRepair ? is_changed : 0);
     SendMessageA(window, WM_SETREDRAW, 1, 0);
@@ -294,13 +296,19 @@ std::optional<std::string> ErrorGrid::text(int32_t row, int32_t column) const {
     return std::string(text.c_str());
 }
 
-std::optional<ShownRow> ErrorGrid::takeRow() {
-    const int32_t row = isOpen() ? entries().rsGetNextModifiedRow(info_.grid->window, 0, 0) : 0;
+std::optional<ShownRow> ErrorGrid::nextCorrected() {
+    const int32_t row = isOpen() ? entries().rsGetNextModifiedRow(info_.grid->window, settled_, 0) : 0;
     if (row <= 0) return std::nullopt;
     ShownRow values;
     for (size_t i = 0; i < info_.grid->columns.size(); ++i) values.push_back(text(row, static_cast<int32_t>(i) + 2));
-    entries().rsRowsDiscard(info_.grid->window, row, row, 0);
+    info_.grid->repaired = row;
     return values;
+}
+
+void ErrorGrid::settle(bool isWritten) {
+    const int32_t row = std::exchange(info_.grid->repaired, 0);
+    settled_ = isWritten ? row - 1 : row;
+    if (isWritten) entries().rsRowsDiscard(info_.grid->window, row, row, 0);
 }
 
 }   // namespace pipeline

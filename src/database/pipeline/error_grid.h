@@ -30,8 +30,8 @@ public:
     explicit ErrorGrid(DP_INFO& info) : info_(info) {}
     static std::shared_ptr<DP_GRID> in(obThis* session, HWND window);   // null when another thing is shown there
 
-    // A row that a repair brings back is still corrected: the next one writes it, since what was in its way may have passed. False when
-    // there is no grid.
+    // What a repair can't write stays corrected: the next one tries again, since what was in its way may have passed. False when there is
+    // no grid.
     bool add(const std::string& message, const ShownRow& values);
     bool isOpen() const;                // and has the rows of this destination
     bool wasClosed() const;             // by a person or a script
@@ -40,14 +40,17 @@ public:
 
     // ---- for the repair
     int32_t takeCorrections() const;   // what is being typed, too: how many rows there are
-    // The next corrected row, which leaves the grid. Nothing when there is none.
-    std::optional<ShownRow> takeRow();
+    // The next corrected row, if any. It stays where it is, and so does a person in it, until `settle` is told that it has been written. No
+    // script may run until then.
+    std::optional<ShownRow> nextCorrected();
+    void settle(bool isWritten);
 
 private:
     bool open();
     std::optional<std::string> text(int32_t row, int32_t column) const;
 
     DP_INFO& info_;
+    int32_t settled_ = 0;   // rows up to there
 };
 
 }   // namespace pipeline

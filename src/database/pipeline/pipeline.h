@@ -146,7 +146,8 @@ struct DP_GRID {
     uint32_t object = 0;   // the presentation
     std::string table;     // whose rows it shows, and the names of its columns
     std::vector<std::string> columns;
-    bool isTold = false;   // by a notification
+    bool isTold = false;    // by a notification
+    int32_t repaired = 0;   // the row that a repair is writing; 0 for none
 };
 
 enum class TransactionEnd : uint8_t;

@@ -311,11 +311,12 @@ void repairRows(DP_INFO& info, Transaction& transaction) {
     notify(info, notify_start, 1);
     std::vector<ShownRow> written;
     while (left-- > 0 && !info.isCancelled && !info.status) {
-        const std::optional<ShownRow> corrected = grid.takeRow();
-        if (!corrected) break;
         ++counts.rowsRead;
         notify(info, notify_progress, progress_read);
-        if (writeCorrected(writer, info, *corrected)) {
+        const std::optional<ShownRow> corrected = grid.nextCorrected();
+        if (!corrected) break;
+        const bool isWritten = writeCorrected(writer, info, *corrected);
+        if (isWritten) {
             ++counts.rowsWritten;
             transaction.hasWritten();
             written.push_back(*corrected);
@@ -324,8 +325,9 @@ void repairRows(DP_INFO& info, Transaction& transaction) {
                 info.fail(info.source);
             else if (failed(info.destination))
                 info.fail(info.destination);
-            if (info.status) grid.add(info.message, *corrected);   // one that was refused is there again
+            if (info.status) grid.add(info.message, *corrected);   // one that was refused tells it already
         }
+        grid.settle(isWritten);
         counts.rowsInError = writer.failedRows();
         notify(info, notify_progress, progress_written);
         deliverMessages(info);

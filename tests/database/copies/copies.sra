@@ -194,7 +194,7 @@ public subroutine Members ()
    copying = Joining("people", "people")
    line += ", " + String(copying.Start(sqlca, sqlca, refused)) + " refused " + String(refused.RowCount())
    line += ", " + String(copying.Repair(sqlca)) + " refused " + String(refused.RowCount())
-   print(line + " " + refused.GetItemString(refused.RowCount(), 1))
+   print(line + " " + refused.GetItemString(1, 1))
    update people set id = 7;
    commit;
    line = String(copying.Repair(sqlca)) + " refused " + String(refused.RowCount())
