@@ -83,7 +83,7 @@ void View::reopen() {
 void View::loseRow(const RowsChange& change) {   // while it can still be read
     const Place place = rows_->placeOf(row_);
     const bool areReset = change.kind == RowsChange::resetting;
-    const bool isKept = platform::isUnprompted() || (areReset && (choice != Choice::open || hasKeys(presentation_)));
+    const bool isKept = platform::isUnprompted() || areReset;
     if (window && place != no_place)
         withinMemory(false, [&] {
             if (place == told.place) {

@@ -398,6 +398,27 @@ TEST(PersonAtARowscape, StaysInTheRowWhenHisScriptReadsThemAgain) {
     }
 }
 
+// The first row is current without him. He presses a button for it that reads the list anew, and presses it once more.
+TEST(PersonAtARowscape, HasTheSameRowAfterAButtonThoughHeHasNotGoneThere) {
+    Application application(
+        windowWith("column(name=id type=long key=yes) column(name=name) column(name=a) column(name=b)",
+                   "event Open ()\n other.SetFocus()\nend event\n"
+                   "public function string Read (string rows)\n list.Reset()\n list.ImportString(rows)\n return "
+                   "\"\"\nend function\n"
+                   "public function string Current ()\n return list.GetItemString(list.GetRow(), 2)\nend function\n"
+                   "public function string Colleague ()\n return Read(\"7~tnew~n1~tname 3~n2~tname 2\")\nend function\n"
+                   "public function string Deleted ()\n return Read(\"7~tnew~n2~tname 2\")\nend function\n"));
+    application.run({[&] {
+        for (const auto& [reads, row] :
+             {std::pair("Colleague", "name 3"), {"Colleague", "name 3"}, {"Deleted", "new"}}) {
+            application.call("main", reads);
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Current"), row);
+        }
+        close(application);
+    }});
+}
+
 // The database gives a new row its key, and maybe more. What is typed or clicked after saving concerns that row, or none.
 TEST(PersonAtARowscape, StaysInTheNewRowThatHeHasSaved) {
     const std::string sends =

@@ -268,6 +268,7 @@ TEST(PersonTest, WhatIsScannedStandsInItsFieldWhole) {
                 platform::presenting::desk().key(main, *digits == '\t' ? VK_TAB : *digits, {*digits}, 0, isDown);
     };
     const auto answer = [] { rest(), typeKey(VK_RETURN); };
+    const auto holdBack = [] { pressKey(VK_BACK, "\b"); };
     application.run({[&] {
                          main = application.window("main");
                          SetFocus(application.window("code"));
@@ -275,7 +276,8 @@ TEST(PersonTest, WhatIsScannedStandsInItsFieldWhole) {
                          serveMessages();
                          PostMessageA(main, WM_TIMER, 1, 0);
                      },
-                     [&] { press("04\t1"); }, [&] { typeText("2"); }, answer, [] {}, answer, [] {},
+                     [&] { press("04\t1"); }, [&] { typeText("2"); }, holdBack, holdBack, holdBack,
+                     [] { releaseKey(VK_BACK), typeText("12"); }, answer, [] {}, answer, [] {},
                      [&] {
                          EXPECT_EQ(application.text("code"), "4004");
                          EXPECT_EQ(application.text("pieces"), "12");

@@ -300,7 +300,7 @@ void keepPlace(Presentation& presentation, Place place) {
     const bool isByPerson = !platform::isUnprompted(), isNewRow = isNew(rows.stateOf(place));
     // A script that waits may have asked about the first row, to which nobody has gone.
     const bool isHis = isIn(presentation) || (presentation.session && markWithinScript(presentation.session)),
-               isChosen = isByPerson || (view.choice == View::Choice::open && isHis);
+               isChosen = view.choice == View::Choice::open ? isHis : isByPerson;
     const uint32_t row = view.rowInPlace();
     const Place neighbour = rows.placeOf(row > 1 ? row - 1 : row + 1), other = besideOf(presentation, row);
     const std::vector<std::string> key = keyOf(presentation, rows, place);

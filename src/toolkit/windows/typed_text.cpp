@@ -68,7 +68,7 @@ bool isLostKey(const MSG& message) {
         return true;
     }
     const bool isUnseen = comesUnseen(message), goesOn = isTyping(message.time);
-    if (isKeyHeld()) return typed.isLost |= isUnseen;
+    if (isKeyHeld() && !goesOn) return typed.isLost |= isUnseen;
     // Behind a letter on a check box Tab leads on as always, unless the text belongs to a window that waits.
     if (key == VK_TAB && typed.isLost && goesOn && !isUnseen && !isUnusedDialog(message.window)) {
         typed.goOn(message.time);
@@ -134,7 +134,8 @@ bool platform::isUnasked(HWND question) {
 }
 
 bool platform::isTyping(uint32_t time) {
-    return thread_state.typed.until && isInputBefore(time, thread_state.typed.until);
+    const uint32_t until = thread_state.typed.until;   // a held key goes on with what it began
+    return until && (isKeyHeld() || isInputBefore(time, until));
 }
 
 bool platform::isCommand(const MSG& message) {
@@ -154,7 +155,7 @@ bool platform::loseText(const MSG& message) {
         return comesUnseen(message);
     }
     if (message.message != WM_KEYDOWN || !isLostKey(message)) return false;
-    if (isTyping(message.time) && !isKeyHeld()) returnKey(message.window, false);
+    if (isTyping(message.time)) returnKey(message.window, false);
     return true;
 }
 
