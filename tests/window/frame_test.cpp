@@ -106,10 +106,14 @@ TEST(FrameTest, ASheetThatRefusesToCloseHasTheKeysAndIsAskedFirst) {
             EXPECT_EQ(application.call("desk", "Story"), asked);
         };
     };
-    application.run({[&] { SetWindowTextA(application.window("of_two"), "x"); }, close("?three ?one ?two "),
-                     close("?two "),
+    application.run({[&] {
+                         SetWindowTextA(application.window("of_two"), "x");
+                         ShowWindow(GetParent(application.window("of_two")), SW_MINIMIZE);
+                     },
+                     close("?three ?one ?two "), close("?two "),
                      [&] {
                          EXPECT_EQ(GetFocus(), application.window("of_two"));
+                         EXPECT_FALSE(IsIconic(GetParent(GetFocus())));
                          SetWindowTextA(GetFocus(), "");
                          SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
                      }});

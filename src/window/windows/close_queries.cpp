@@ -51,7 +51,9 @@ int32_t FN_WndQueryChildWindows(HWND window) {
     std::ranges::stable_partition(all, hasFocus);
     for (const HWND within : all) {
         if (!IsChild(window, within) || SendMessageA(within, WM_QUERYENDSESSION, 0, 0)) continue;
-        if (!platform::isUnprompted() && IsWindow(within) && !hasFocus(within)) SetFocus(within);
+        if (platform::isUnprompted() || !IsWindow(within)) return 0;
+        if (IsIconic(within)) ShowWindow(within, SW_RESTORE);
+        if (!hasFocus(within)) SetFocus(within);
         return 0;
     }
     return 1;
