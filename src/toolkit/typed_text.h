@@ -9,10 +9,10 @@
 //     a question that he has caused  the same. It may be about a value that is refused, or about what he has called
 //     a timer's question             it goes back, and comes to that window once it works again, as if nobody had asked
 //
-// A key that comes alone may be an answer: Enter at once, and a letter when nothing has followed it. As long as he hasn't paused since a timer has asked,
-// he can't have read the question: it takes neither keys nor clicks, and an Enter that belongs to no text reaches nobody. What he types behind a click or
-// a command over it was meant for where that leads, and is lost. So is what follows a click on
-// something that has gone (messages/after_click.h), until he pauses for a second.
+// A key that comes alone may be an answer: Enter at once, and a letter when no other one has followed it. One that is no answer is lost. As long as he
+// hasn't paused since a timer has asked, he can't have read the question: it takes neither keys nor clicks, and an Enter that belongs to no text reaches
+// nobody. What he types behind a click or a command over it was meant for where that leads, and is lost. So is what follows a click on something that
+// has gone (messages/after_click.h), until he pauses for a second.
 
 #pragma once
 
@@ -29,6 +29,7 @@ namespace platform {
 inline constexpr uint32_t time_between_letters = 500;
 bool isTyping(uint32_t time);         // what comes then is as quick
 bool isCommand(const MSG& message);   // with Ctrl or Alt, or a key such as F5
+bool edits(int32_t key);              // a text, and does nothing with buttons
 
 // Whoever hands messages over tells of each once, before anybody else has it. True: it is lost.
 bool loseText(const MSG& message);
@@ -37,8 +38,8 @@ void loseLetter(HWND control);        // the last message's, which stands for no
 void opensUnasked(HWND window);       // if a timer does that; else what was to come to its owner is lost, too
 
 bool isUnasked(HWND question);   // a timer has opened it, and nobody has typed there since
-// The last key was meant for the window that this one has interrupted, if any, unless it proves to be the answer: then no text follows it at once.
-void returnKey(HWND question, bool mayBeAnswer);
+// The last key was meant for the window that this one has interrupted, if any, unless it proves to be an answer.
+void returnKey(HWND question);
 void noteAnswered();
 
 }   // namespace platform

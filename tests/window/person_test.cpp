@@ -335,6 +335,50 @@ TEST(PersonTest, WhatIsTypedOverATimersQuestionComesOnlyWhereItWasMeant) {
     }
 }
 
+// He has seen a timer's question. One character is an answer or nothing, and more of them are a text for the field.
+TEST(PersonTest, ASingleLetterAtATimersQuestionIsNoText) {
+    const struct {
+        const char *typed, *answer, *name;
+    } cases[] = {{"j", "", "Li"}, {"5\n", "", "Li"}, {"5\t", "", "Li"}, {"n\n", "2", "Li"}, {"12\t", "", "12"}};
+    for (const bool isBox : {true, false})
+        for (const auto& one : cases) {
+            SCOPED_TRACE(std::string(isBox ? "box " : "window ") + one.typed);
+            Application application(
+                {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+                 {"main.srw", std::string("global type main from Window\nend type\ntype name from TextField within "
+                                          "main\n string Text = \"Li\"\n"
+                                          "end type\ntype other from TextField within main\nend type\n"
+                                          "event Timer ()\n ") +
+                                  (isBox ? "Tag = String(MessageBox(\"News\", \"Go on?\", IconQuestion, ButtonsYesNo))"
+                                         : "Open(question)") +
+                                  "\n"
+                                  "end event\npublic function string Answer ()\n return Tag\nend function\n"},
+                 {"question.srw",
+                  "global type question from Window\n WindowType WindowType = WindowResponse\nend type\n"
+                  "type yes from PushButton within question\n string Text = \"&Yes\"\nend type\n"
+                  "type no from PushButton within question\n string Text = \"&No\"\nend type\n"
+                  "event yes.Clicked ()\n main.Tag = \"1\"\n Close(parent)\nend event\n"
+                  "event no.Clicked ()\n main.Tag = \"2\"\n Close(parent)\nend event\n"}});
+            showBoxes(true);
+            application.run({[&] {
+                                 SetFocus(application.window("name"));
+                                 SendMessageA(application.window("name"), EM_SETSEL, 0, -1);
+                                 PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+                             },
+                             [&] { rest(), typeText(one.typed); }, [] { rest(); },
+                             [&] {
+                                 EXPECT_EQ(application.call("main", "Answer"), one.answer);
+                                 if (!*one.answer) typeKey(VK_RETURN);
+                             },
+                             [] {}, [] {},
+                             [&] {
+                                 EXPECT_EQ(application.text("name"), isBox ? one.name : "Li");
+                                 SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                             }});
+            showBoxes(false);
+        }
+}
+
 // He has chosen there, and can't type.
 TEST(PersonTest, KeepsWhatHeHasChosenInAListThatATimerFillsAnew) {
     for (const std::string kind : {"TextList", "DropDownList"})

@@ -257,6 +257,7 @@ void platform::handOver(MSG& message, const std::function<bool()>& takesKey) {
     const HWND dialog = WaitingWindows::dialogAround(message.window);
     if (loseText(message)) {
         if (isKeyHeld()) return;
+        if (dialog && confirmsAnswer(dialog, message)) return;
         if (dialog) forgetAnswer(dialog);
         return MessageBeep(0);
     }

@@ -136,10 +136,6 @@ void answerByLetter(HWND dialog, uint32_t = 0, uint32_t = 0, uint32_t = 0) {
     if (letter) withinMemory(false, [&] { return goToLetter(dialog, GetFocus(), letter); });
 }
 
-bool edits(uintptr_t key) {   // a text, and does nothing with buttons
-    return key == VK_BACK || key == VK_HOME || key == VK_END || key == VK_DELETE;
-}
-
 // Somebody types without looking, and a message comes. A single letter may be the answer of somebody who knows what comes, and is one if nothing
 // follows; else it belongs to a text (typed_text.h). So does what no button has: 12 with Enter is no OK. Enter alone is an answer at once. In a
 // question that nobody has asked for it stays so, also for a blank; in others that is an answer only behind Tab.
@@ -148,12 +144,13 @@ bool mayBeginText(HWND dialog, const MSG& message) {
     if (!noticed) return false;
     const bool isUnread = isInputBefore(message.time, noticed), isUnasked = platform::isUnasked(dialog);
     const HWND chosenFrom = isKeyQuick() ? windowIn(dialog, chosen_word) : 0;
-    const bool isLetter = message.message == WM_CHAR || edits(message.word) || (isUnasked && message.word == VK_SPACE);
+    const bool isLetter = message.message == WM_CHAR || edits(static_cast<int32_t>(message.word)) ||
+                          (isUnasked && message.word == VK_SPACE);
     const uint32_t letter = isLetter ? upperCode(static_cast<uint32_t>(message.word)) : 0;
     const bool mayAnswer = letter == ' ' || !letter || nextWithLetter(dialog, message.window, letter);
     if (!isUnread && !isUnasked && mayAnswer) return false;
     if (!letter) {
-        returnKey(dialog, true);
+        returnKey(dialog);
         if (message.word == VK_SPACE) return !chosenFrom;
         // He goes down row after row, and one of them has asked.
         if (isUnread && message.word != VK_RETURN && !chosenFrom && isKeyAgain()) {
@@ -166,8 +163,8 @@ bool mayBeginText(HWND dialog, const MSG& message) {
     if (isKeyHeld()) return true;
     if (!chosenFrom) setWord(dialog, chosen_word, 0);
     setWord(dialog, letter_word, letter);
-    returnKey(dialog, mayAnswer);
-    if (!mayAnswer) forgetAnswer(dialog);
+    returnKey(dialog);
+    if (!mayAnswer) forgetAnswer(dialog), MessageBeep(0);
     SetTimer(dialog, answer_timer, time_between_letters, answerByLetter);
     expectLostText(message.time);
     return true;
@@ -179,8 +176,8 @@ bool handleKeyDown(HWND dialog, const MSG& message) {
     if (code & DLGC_WANTALLKEYS) return false;
     const auto key = static_cast<int32_t>(message.word);
     const bool isAtButton = code & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON);
-    const bool mayBeTyped = key == VK_SPACE || key == VK_TAB || key == VK_RETURN || edits(message.word) ||
-                            (key >= VK_LEFT && key <= VK_DOWN);
+    const bool mayBeTyped = key == VK_SPACE || key == VK_TAB || key == VK_RETURN ||
+                            edits(static_cast<int32_t>(message.word)) || (key >= VK_LEFT && key <= VK_DOWN);
     if (mayBeTyped && isAtButton && mayBeginText(dialog, message)) return true;
     switch (key) {
     case VK_TAB:
@@ -261,6 +258,12 @@ bool platform::dialogs::serveKey(HWND dialog, const MSG& message) {
 void platform::dialogs::settleAnswer(HWND dialog, const MSG& next) {
     const bool isKey = next.message == WM_KEYDOWN || next.message == WM_SYSKEYDOWN;
     if (isKey && (next.word == VK_CONTROL || isCommand(next) || !isTyping(next.time))) answerByLetter(dialog);
+}
+
+bool platform::dialogs::confirmsAnswer(HWND dialog, const MSG& next) {
+    if (next.word != VK_RETURN || !GetWindowLongA(dialog, letter_word) || !platform::isUnasked(dialog)) return false;
+    answerByLetter(dialog);
+    return true;
 }
 
 void platform::dialogs::forgetAnswer(HWND dialog) {

@@ -41,6 +41,7 @@ inline constexpr uint32_t time_to_hear = 1000;   // a beep, and to look up
 
 struct TypedText {              // typed_text.h
     uint32_t until = 0;         // what comes before then goes on with it; 0 for none
+    uint32_t characters = 0;    // of what was typed in one go at a question that he can see
     bool isLost = false;        // its last key was, and so is what goes on with it where nobody can type
     bool isBrokenOff = false;   // by a click or a command such as Ctrl+N: what follows was meant for where that leads
     uint32_t missedUntil =

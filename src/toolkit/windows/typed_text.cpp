@@ -31,12 +31,17 @@ bool canType(HWND control) {
 }
 
 // He hasn't paused since a timer has opened it.
-bool comesUnseen(const MSG& message) {
+bool isUnseen(HWND question, uint32_t time) {
     Locked guard(tables_lock);
-    Window* const top = find(activatedWith(message.window));
-    const bool isUnseen = top && top->unseenUntil && isInputBefore(message.time, top->unseenUntil);
-    if (isUnseen) top->unseenUntil = message.time + time_between_letters;
-    return isUnseen;
+    const Window* const top = find(activatedWith(question));
+    return top && top->unseenUntil && isInputBefore(time, top->unseenUntil);
+}
+
+bool comesUnseen(const MSG& message) {
+    if (!isUnseen(message.window, message.time)) return false;
+    Locked guard(tables_lock);
+    find(activatedWith(message.window))->unseenUntil = message.time + time_between_letters;
+    return true;
 }
 
 // The window where this question has interrupted somebody, perhaps one over the other, and the control where he was last. Zeros for any other
@@ -61,8 +66,8 @@ bool isLostKey(const MSG& message) {
     const KeyText* const kept = keptText(key, message.time);
     if (!kept || key == VK_CONTROL) return false;
     const bool writes = static_cast<uint8_t>(kept->text[0]) > ' ';
-    const bool edits = key < VK_SHIFT || (VK_ESCAPE <= key && key <= VK_DELETE);
-    if (!writes && !edits) return false;   // Shift, F5
+    const bool mayEdit = key < VK_SHIFT || (VK_ESCAPE <= key && key <= VK_DELETE);
+    if (!writes && !mayEdit) return false;   // Shift, F5
     if (typed.missedUntil && isInputBefore(message.time, typed.missedUntil)) {
         typed.missedUntil = message.time + time_to_hear;
         return true;
@@ -111,16 +116,19 @@ void dropReturned(HWND waiting) {
 
 }   // namespace
 
-void platform::returnKey(HWND question, bool mayBeAnswer) {
-    const HWND window = thread_state.typed.isBrokenOff ? 0 : behind(activatedWith(question)).first;
+void platform::returnKey(HWND question) {
+    TypedText& typed = thread_state.typed;
+    const HWND window = typed.isBrokenOff ? 0 : behind(activatedWith(question)).first;
     if (!window) return;
     withinMemory(false, [&] {
-        const bool isBeginning = !isKeyQuick();
-        if (isBeginning || !mayBeAnswer) settleKeys(isBeginning);
         InputEvent key = lastKey();
+        if (!isKeyQuick()) typed.characters = 0, settleKeys(true);
+        if (static_cast<uint8_t>(key.text[0]) > ' ' || edits(key.number)) ++typed.characters;
+        const bool isText = typed.characters > 1 || isUnseen(question, key.time);
+        if (isText) settleKeys(false);
         key.window = window;
         key.isReturned = true;
-        key.mayBeAnswer = mayBeAnswer;
+        key.mayBeAnswer = !isText;
         returnInput(key);
         ++key.serial;   // right behind it
         key.down = false;
@@ -136,6 +144,10 @@ bool platform::isUnasked(HWND question) {
 bool platform::isTyping(uint32_t time) {
     const uint32_t until = thread_state.typed.until;   // a held key goes on with what it began
     return until && (isKeyHeld() || isInputBefore(time, until));
+}
+
+bool platform::edits(int32_t key) {
+    return key == VK_BACK || key == VK_HOME || key == VK_END || key == VK_DELETE;
 }
 
 bool platform::isCommand(const MSG& message) {
@@ -155,7 +167,7 @@ bool platform::loseText(const MSG& message) {
         return comesUnseen(message);
     }
     if (message.message != WM_KEYDOWN || !isLostKey(message)) return false;
-    if (isTyping(message.time)) returnKey(message.window, false);
+    if (isTyping(message.time)) returnKey(message.window);
     return true;
 }
 
