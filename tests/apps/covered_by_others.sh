@@ -155,6 +155,7 @@ for height in 30 -10; do   # into it, and on its title
     await is_closed
 done
 xdotool windowactivate --sync "$main"
+sleep 0.5   # the other program notices that he has left
 touch "$folder/lorry"
 await xdotool search --onlyvisible --name '^Lorry$'
 await is_in_front Note   # with Files
