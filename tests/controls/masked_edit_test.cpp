@@ -1361,6 +1361,8 @@ TEST_F(MaskedFields, CodesStandForValues) {
     EXPECT_EQ(key(VK_DELETE), "|") << "nothing, and not midnight";
     field("", mask_string, "N", mask_spin | mask_uses_codes | mask_only_codes, nullptr, 1, codes);
     EXPECT_EQ(type("Y", 0, 2), "Y|") << "without a mask it is free text";
+    field("~", mask_string, "a");
+    EXPECT_EQ(type("b", 0, 1), "b|") << "nor does this one have a place";
 }
 
 TEST_F(MaskedFields, OthersReadAWrittenTextByTheMask) {

@@ -30,7 +30,7 @@ public:
     bool isNumber() const { return type_ == mask_number || type_ == mask_decimal; }
     bool isTime() const { return type_ == mask_date || type_ == mask_time || type_ == mask_datetime; }
     bool isText() const { return !isNumber() && !isTime(); }   // also of a type that there is not
-    bool isEmpty() const { return text_.empty(); }
+    bool isEmpty() const { return isNumber() ? text_.empty() : places_.empty(); }
     Letters text() const;
     bool hasLiterals() const { return hasLiterals_; }
     size_t length() const;   // in characters, as it is shown
