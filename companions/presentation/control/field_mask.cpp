@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <optional>
-#include <tuple>
+#include <utility>
 
 #include "conversion.h"
 #include "foundation/dates/datetime.h"
@@ -71,23 +71,21 @@ std::string FieldMask::text(const char* data) const {
 SH_TIME FieldMask::withUnseen(const SH_TIME& typed, const SH_TIME& item) const {
     SH_TIME all = typed;
     const std::string seen = shown(&typed);
-    const auto keep = [&](SH_TIME changed) {
+    const auto keep = [&](auto change) {
+        SH_TIME changed = all;
+        change(changed);
         if (shown(&changed) == seen) all = changed;
     };
-    SH_TIME century = typed, day = item, time = item;
-    if ((typed.year - item.year) % 100 == 0) century.year = item.year;
-    keep(century);
-    SH_TIME month = all;
-    month.month = item.month;
-    keep(month);
-    SH_TIME dayOfMonth = all;
-    dayOfMonth.day = std::min<uint8_t>(item.day, dates::daysInMonth(all.year + 1900, all.month));
-    keep(dayOfMonth);
-    std::tie(day.hour, day.minute, day.second, day.microseconds) =
-        std::tie(all.hour, all.minute, all.second, all.microseconds);
-    keep(day);
-    std::tie(time.year, time.month, time.day) = std::tie(all.year, all.month, all.day);
-    keep(time);
+    if ((typed.year - item.year) % 100 == 0) keep([&](SH_TIME& each) { each.year = item.year; });
+    keep([&](SH_TIME& each) { each.month = item.month; });
+    keep([&](SH_TIME& each) {
+        each.day = std::min<uint8_t>(item.day, dates::daysInMonth(each.year + 1900, each.month));
+    });
+    keep([&](SH_TIME& each) { each.year = item.year, each.month = item.month, each.day = item.day; });
+    keep([&](SH_TIME& each) {
+        const SH_TIME date = std::exchange(each, item);
+        each.year = date.year, each.month = date.month, each.day = date.day;
+    });
     return all;
 }
 

@@ -34,10 +34,10 @@ enum class Input : uint8_t {
     year,
     month,
     monthName,
-    minute,
     day,
-    dayOfYear,
+    dayOfYear,   // the last one of a date
     hour,
+    minute,
     second,
     fraction,
     halfDay

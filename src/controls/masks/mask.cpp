@@ -45,10 +45,14 @@ constexpr KZE_MASK_CHAR KZE_MASK_CHARS[] = {
     {Input::lower, '^', mask_any_type},
 };
 
+static char32_t upperLetter(char32_t letter) {   // masks are written with A to Z
+    return letter >= 'a' && letter <= 'z' ? letter - 'a' + 'A' : letter;
+}
+
 const KZE_MASK_CHAR* KZE_FindMaskChar(uint32_t character, int32_t type) {
-    const uint32_t upper = character >= 'a' && character <= 'z' ? character - 'a' + 'A' : character;
     for (const KZE_MASK_CHAR& row : KZE_MASK_CHARS)
-        if (static_cast<uint8_t>(row.character) == upper && (row.type == type || row.type == mask_any_type))
+        if (static_cast<uint8_t>(row.character) == upperLetter(character) &&
+            (row.type == type || row.type == mask_any_type))
             return &row;
     return nullptr;
 }
@@ -62,10 +66,6 @@ constexpr size_t half_day_length = 5;
 
 bool isHalfDay(const Letters& text, size_t at) {
     return text.compare(at, half_day_length, U"AM/PM") == 0 || text.compare(at, half_day_length, U"am/pm") == 0;
-}
-
-char32_t upperLetter(char32_t letter) {   // masks are written with A to Z
-    return letter >= 'a' && letter <= 'z' ? letter - 'a' + 'A' : letter;
 }
 
 size_t runAt(const Letters& text, size_t at) {
@@ -90,11 +90,15 @@ Letters usualMask(int32_t type) {
 }
 
 // In the mask of a number: the letter only stands there, and is no place, point or percent sign.
-constexpr char32_t stands_there = 0x40000000;
+constexpr char32_t stands_there = 0x40000000, of_currency = 0x60000000;
 
 Letters shownLetters(Letters letters) {
-    for (char32_t& letter : letters) letter &= ~stands_there;
+    for (char32_t& letter : letters) letter &= ~of_currency;
     return letters;
+}
+
+bool isOfCurrency(char32_t letter) {
+    return letter >= of_currency;
 }
 
 bool standsCurrencyAt(const Letters& text, size_t at) {
@@ -124,7 +128,7 @@ std::optional<Letters> numberMask(const Letters& text, bool isFormat) {
         } else if (isFormat && letter == ';') {
             break;
         } else if (standsCurrencyAt(text, at)) {
-            mask += region().currency;
+            for (const char32_t each : region().currency) mask += each | of_currency;
             at += region().currency.size() - 1;
         } else if (letter == '~') {
             if (mask.find_first_of(U"#0") == mask.npos) return {};
@@ -146,14 +150,16 @@ Mask::Mask(const char* text, int32_t type) : type_(type) {
         if (!mask || mask->empty() || bytesOf(*mask).size() > longest) return false;
         text_ = *mask;
         hasLiterals_ = false;
-        return isNumber() ? isValidNumber() : isTime() ? isValidTime() : true;
+        if (isNumber()) return isValidNumber();
+        findPlaces();
+        return !isTime() || isValidTime();
     };
     isOwn_ = useKeyword(text) || (isNumber() ? use(numberMask(asked, false)) || use(numberMask(asked, true))
                                              : !hasQuotes(asked) && use(asked));
     if (!isOwn_ && isTime()) isOwn_ = hasShortParts_ = use(maskOfPicture(asked, type));
     if (!isOwn_) {
         text_ = usualMask(type);
-        hasLiterals_ = hasHalfDay_ = false;
+        hasLiterals_ = false;
     }
     if (isText()) hasLiterals_ = text_.find_first_not_of(U"!#0AX^ax") != text_.npos;
     if (isNumber())
@@ -166,13 +172,11 @@ Letters Mask::text() const {
     return shownLetters(text_);
 }
 
-// The mask that the settings make counts as it is. Whether it is valid only decides about AM and PM.
+// The mask that the settings make counts as it is.
 bool Mask::useKeyword(const char* text) {
-    const auto use = [this](std::optional<Letters> mask) {
-        if (!mask) return false;
-        text_ = std::move(*mask);
-        isValidTime();
-        return true;
+    const auto use = [this](const std::optional<Letters>& mask) {
+        if (mask) text_ = *mask;
+        return mask.has_value();
     };
     if (strcasecmp(text, "[date]") == 0) return use(dateMask());
     if (strcasecmp(text, "[time]") == 0) return use(timeMask());
@@ -183,121 +187,80 @@ bool Mask::useKeyword(const char* text) {
     }
 
     constexpr std::string_view currency = "[currency";
-    constexpr ptrdiff_t longest_number = 20;
     constexpr int32_t most_digits = 16;
-    if (std::strncmp(text, currency.data(), currency.size()) != 0) return false;
-    const char* open = std::strchr(text, '(');
-    const char* close = open ? std::strchr(open, ')') : nullptr;
-    if (!close || close - open > longest_number) return false;
+    const char* const open = std::strchr(text, '(');
+    if (std::strncmp(text, currency.data(), currency.size()) != 0 || !open || !std::strchr(open, ')')) return false;
     const int32_t digits = std::atoi(open + 1);
     if (digits < 0 || digits > most_digits) return false;
-    text_ = currencyMask(digits);
     isCurrency_ = true;
-    return true;
+    return use(numberMask(currencyMask(digits), false));
 }
 
 bool Mask::isValidNumber() {
-    bool hasDigits = false, hasPoint = false, hasPercent = false;
-    for (size_t at = 0; at < text_.size(); ++at) {
-        if (standsCurrencyAt(text_, at)) {
-            at += region().currency.size() - 1;
-            continue;
-        }
-        switch (text_[at]) {
-        case '#':
-        case '0':
-            if (hasPercent) return false;
-            hasDigits = true;
-            break;
-        case '%':
-            if (!hasDigits || std::exchange(hasPercent, true)) return false;
-            break;
-        case '"':
-        case '\'': return false;
-        case ',':
-            if (!hasDigits || hasPoint) return false;
-            break;
-        case '.': hasPoint = true; break;
-        default: hasLiterals_ = true;
-        }
-    }
-    if (!hasDigits) return true;
+    constexpr size_t none = Letters::npos;
+    hasLiterals_ = std::ranges::any_of(
+        text_, [](char32_t letter) { return Letters(U"#0%,.").find(letter) == none && !isOfCurrency(letter); });
+    const size_t first = text_.find_first_of(U"#0"), last = text_.find_last_of(U"#0");
+    const size_t point = text_.find('.'), percent = text_.find('%');
+    if (text_.find_first_of(U"\"'") != none || text_.find(',') < first) return false;
+    if (point != none && text_.find(',', point) != none) return false;
+    if (percent != none && (first == none || percent < last || text_.find('%', percent + 1) != none)) return false;
+    if (first == none) return true;
     char compiled[longest + 1], shown[longest + 1];
     if (shformatCmplNumericMask(compiled, displayFormat().c_str(), sizeof compiled) != 0) return false;
     if (text_.find_first_of(U";Ee") == text_.npos) return true;
     // What String writes with 0.00;[RED]0.00 has lost its sign, and with 0.00E+00 the exponent would be digits.
     if (shformatCmplNumericMask(compiled, bytesOf(shownLetters(text_)).c_str(), sizeof compiled) != 0) return true;
     shformatDouble(shown, longest, compiled, -20, format_by_value);
-    return doubleOf(numberOf(*this, lettersOf(shown))) == (hasPercent ? -2000 : -20);
+    return doubleOf(numberOf(*this, lettersOf(shown))) == (percent != none ? -2000 : -20);
 }
 
 // Each part once, and none without those that give it a meaning.
-bool Mask::isValidTime() {
-    const bool hasDate = type_ != mask_time, hasTime = type_ != mask_date;
-    bool day = false, dayOfYear = false, month = false, year = false;
-    bool hour = false, minute = false, second = false, fraction = false, half = false;
-    const auto first = [](bool& seen) { return !std::exchange(seen, true); };
-    hasHalfDay_ = false;
-    for (size_t at = 0; at < text_.size();) {
-        if (text_[at] == '~') {
-            at += 2;
-            continue;
+bool Mask::isValidTime() const {
+    std::vector<Input> parts;
+    const auto has = [&](Input part) { return std::ranges::find(parts, part) != parts.end(); };
+    for (size_t at = nextInput(0); at < places_.size(); at = nextInput(at + places_[at].runLength)) {
+        const size_t length = places_[at].runLength;
+        const Input part = places_[at].input;
+        bool fits = length == 2;
+        switch (part) {
+        case Input::dayOfYear: fits = length == 3; break;
+        case Input::monthName: fits = length == 3 && !has(Input::month); break;
+        case Input::month: fits = !has(Input::monthName); break;
+        case Input::year: fits = length == 2 || length == 4; break;
+        case Input::minute: fits &= has(Input::hour); break;
+        case Input::second: fits = has(Input::minute); break;
+        case Input::fraction: fits = length <= 6 && has(Input::second); break;
+        case Input::day:
+        case Input::hour: break;
+        case Input::halfDay: fits = true; break;
+        default: continue;
         }
-        if (hasTime && isHalfDay(text_, at)) {
-            if (!first(half)) return false;
-            at += half_day_length;
-            continue;
-        }
-        const size_t length = runAt(text_, at);
-        bool fits = true;
-        switch (upperLetter(text_[at])) {
-        case 'D': fits = !hasDate || (length == 2 && !dayOfYear && first(day)); break;
-        case 'J': fits = !hasDate || (length == 3 && !day && !month && first(dayOfYear)); break;
-        case 'M':
-            if (hour || !hasDate)
-                fits = length == 2 && hour && first(minute);
-            else
-                fits = (length == 2 || length == 3) && !dayOfYear && first(month);
-            break;
-        case 'Y': fits = !hasDate || ((length == 2 || length == 4) && first(year)); break;
-        case 'H': fits = !hasTime || (length == 2 && first(hour)); break;
-        case 'S': fits = !hasTime || (length == 2 && minute && first(second)); break;
-        case 'F': fits = !hasTime || (length <= 6 && second && first(fraction)); break;
-        default: break;
-        }
-        if (!fits) return false;
-        at += length;
+        if (!fits || has(part)) return false;
+        parts.push_back(part);
     }
-    const bool isDate = year || (day && month && type_ == mask_date);
-    const bool isDateless = !day && !month && !dayOfYear;
-    if (type_ == mask_date ? !isDate : type_ == mask_time ? !hour : !(isDate ? !day || month : isDateless && hour))
-        return false;
-    hasHalfDay_ = half;
-    return true;
+    const bool hasDay = has(Input::day), hasMonth = has(Input::month) || has(Input::monthName);
+    const bool hasDayOfYear = has(Input::dayOfYear);
+    if (hasDayOfYear && (hasDay || hasMonth)) return false;
+    if (type_ == mask_time) return has(Input::hour);
+    if (type_ == mask_date) return has(Input::year) || (hasDay && hasMonth);
+    return has(Input::year) ? !hasDay || hasMonth : !hasDay && !hasMonth && !hasDayOfYear && has(Input::hour);
 }
 
 void Mask::findPlaces() {
+    places_.clear();
     const auto add = [this](Input input, char32_t literal, size_t length) {
-        for (size_t start = places_.size(), i = 0; i < length; ++i)
-            places_.push_back({input, literal, false, start, length});
+        for (size_t start = places_.size(), i = 0; i < length; ++i) places_.push_back({input, literal, start, length});
     };
-    bool afterHour = false;
+    bool isAfterHour = false;
     for (size_t at = 0; at < text_.size();) {
         if (text_[at] == '~') {
-            if (at + 1 < text_.size()) {
-                add(Input::literal, text_[at + 1], 1);
-                places_.back().isEscaped = true;
-            }
+            if (at + 1 < text_.size()) add(Input::literal, text_[at + 1], 1);
             at += 2;
             continue;
         }
         if ((type_ == mask_time || type_ == mask_datetime) && isHalfDay(text_, at)) {
-            if (hasHalfDay_) {
-                halfDayPlace_ = places_.size();
-                add(Input::halfDay, 0, std::max(region().morning.size(), region().afternoon.size()));
-            } else {
-                for (size_t i = 0; i < half_day_length; ++i) add(Input::literal, text_[at + i], 1);
-            }
+            add(Input::halfDay, 0, std::max(region().morning.size(), region().afternoon.size()));
             at += half_day_length;
             continue;
         }
@@ -308,15 +271,16 @@ void Mask::findPlaces() {
         }
         const size_t length = runAt(text_, at);
         Input input = row->input;
-        if (input == Input::month) input = afterHour ? Input::minute : length == 2 ? Input::month : Input::monthName;
-        afterHour |= input == Input::hour;
+        if (input == Input::month && std::exchange(isAfterHour, false)) input = Input::minute;
+        if (input == Input::month && length != 2) input = Input::monthName;
+        isAfterHour |= input == Input::hour;
         add(input, 0, length);
         at += length;
     }
 }
 
-bool Mask::has(Input input) const {
-    return std::ranges::any_of(places_, [=](const Place& place) { return place.input == input; });
+size_t Mask::placeOf(Input input) const {
+    return static_cast<size_t>(std::ranges::find(places_, input, &Place::input) - places_.begin());
 }
 
 size_t Mask::nextInput(size_t place) const {
@@ -332,55 +296,30 @@ size_t Mask::length() const {
 
 std::string Mask::displayFormat() const {
     Letters format;
-    bool inQuotes = false;   // words would make the number a pattern, which is filled with zeros
-    const auto quote = [&](bool quotes) {
-        if (inQuotes != quotes) format += '"';
-        inQuotes = quotes;
-    };
     for (size_t at = 0; at < text_.size(); ++at) {
-        const char32_t letter = text_[at] & ~stands_there;
-        if (standsCurrencyAt(text_, at)) {
-            quote(false);
-            const Letters& currency = region().currency;
-            if (!isCurrency_) format += currency;
-            at += currency.size() - 1;
-        } else if (letter == '"' || letter == '\\') {
-            quote(false);
-            format += '\\';
-            format += letter;
-        } else {
-            const bool isKey = text_[at] == '[' && text_.find(']', at) != text_.npos;   // a colour
-            quote(text_[at] > 127 || (letter | 0x20) - 'a' < 26u);
-            if (isKey) {
-                const size_t end = text_.find(']', at);
-                format += text_.substr(at, end - at);
-                at = end;
-            }
-            format += text_[at] & ~stands_there;
+        const char32_t letter = text_[at] & ~of_currency;
+        if (isCurrency_ && isOfCurrency(text_[at])) continue;   // which stands before the minus
+        if (const size_t end = text_.find(']', at); text_[at] == '[' && end != text_.npos) {   // a colour
+            format += text_.substr(at, end - at + 1);
+            at = end;
+            continue;
         }
+        // Words would make the number a pattern, which is filled with zeros.
+        const bool isQuoted = text_[at] > 127 || (letter | 0x20) - 'a' < 26u || letter == '"' || letter == '\\';
+        if (isQuoted) format += '\\';
+        format += letter;
     }
-    quote(false);
     return bytesOf(format);
 }
 
 void Mask::countDecimals() {
     isPercent_ = text_.find('%') != text_.npos;
-    size_t at = integerLength();
+    size_t at = std::min(text_.find('.'), text_.size());
     while (at + 1 < text_.size() && isDigitPlace(text_[at + 1])) ++at, ++decimalPlaces_;
 }
 
-size_t Mask::integerLength() const {
-    for (size_t at = 0; at < text_.size(); ++at) {
-        if (standsCurrencyAt(text_, at))
-            at += region().currency.size() - 1;
-        else if (text_[at] == '.')
-            return at;
-    }
-    return text_.size();
-}
-
 Letters Mask::integerPart() const {
-    const size_t first = text_.find_first_of(U"#0"), point = integerLength();
+    const size_t first = text_.find_first_of(U"#0"), point = std::min(text_.find('.'), text_.size());
     if (first >= point) return {};
     return text_.substr(first, (point < text_.size() ? point : text_.find_last_of(U"#0") + 1) - first);
 }
@@ -392,10 +331,7 @@ size_t Mask::integerRoom() const {
 }
 
 Letters Mask::literalsBefore() const {
-    size_t end = 0;
-    while (end < text_.size() && !isDigitPlace(text_[end]) && text_[end] != '.' && text_[end] != '[')
-        end += standsCurrencyAt(text_, end) ? region().currency.size() : 1;
-    return shownLetters(text_.substr(0, end));
+    return shownLetters(text_.substr(0, text_.find_first_of(U"#0.[")));
 }
 
 Letters Mask::literalsAfter() const {

@@ -15,7 +15,6 @@ namespace masks {
 struct Place {
     Input input = Input::literal;
     char32_t literal = 0;
-    bool isEscaped = false;               // the literal, by "~"
     size_t runStart = 0, runLength = 1;   // equal places beside each other, such as the four of a year
 };
 
@@ -39,9 +38,10 @@ public:
     const std::vector<Place>& places() const { return places_; }
     Input inputAt(size_t place) const { return place < places_.size() ? places_[place].input : Input::literal; }
     size_t nextInput(size_t place) const;   // the same one, or a later one that is no literal; behind all for none
-    bool hasHalfDay() const { return hasHalfDay_; }   // AM or PM
-    size_t halfDayPlace() const { return halfDayPlace_; }
-    bool has(Input input) const;
+    bool hasHalfDay() const { return has(Input::halfDay); }   // AM or PM
+    size_t halfDayPlace() const { return placeOf(Input::halfDay); }
+    size_t placeOf(Input input) const;   // the first one; behind all for none
+    bool has(Input input) const { return placeOf(input) < places_.size(); }
     bool hasShortParts() const { return hasShortParts_; }   // it was given as d.m.yyyy, and so texts come
 
     // Of numbers.
@@ -58,16 +58,15 @@ public:
 private:
     bool useKeyword(const char* text);
     bool isValidNumber();
-    bool isValidTime();
-    size_t integerLength() const;   // up to the decimal point
+    bool isValidTime() const;
     void findPlaces();
     void countDecimals();
 
     Letters text_;   // of a number with marks, see the .cpp
     std::vector<Place> places_;
     int32_t type_ = 0;
-    size_t decimalPlaces_ = 0, halfDayPlace_ = 0;
-    bool isOwn_ = false, hasLiterals_ = false, hasHalfDay_ = false, isPercent_ = false, isCurrency_ = false;
+    size_t decimalPlaces_ = 0;
+    bool isOwn_ = false, hasLiterals_ = false, isPercent_ = false, isCurrency_ = false;
     bool hasShortParts_ = false;
 };
 

@@ -279,7 +279,8 @@ void MaskedEdit::setText(const char* text, By by) {
     if (isText() && bytesOf(content().text) == text) return;   // a script writes back what it has read
     if (mask_.isText()) {
         const Letters letters = inItsCase(lettersOf(text));
-        return setData(hasLiteralsOf(asked_, letters) ? masks::dataOf(asked_, letters).c_str() : text, by);
+        return setData(
+            asked_.hasLiterals() && hasSignsOf(asked_, letters) ? masks::dataOf(asked_, letters).c_str() : text, by);
     }
     if (mask_.isTime()) {
         SH_TIME value = parseTime(mask_, text);
@@ -336,22 +337,19 @@ void MaskedEdit::leave(bool comesBack) {
 void* MaskedEdit::data() const {
     if (lacksPlace()) return nullptr;
     const Letters shown = textAsRead();
-    const CodeTable::Code* code = usesCodes_ ? codes_.withDisplay(bytesOf(shown)) : nullptr;
-    if (code && code->data == CodeTable::null_data) return nullptr;
+    if (const CodeTable::Code* code = usesCodes_ ? codes_.withDisplay(bytesOf(shown)) : nullptr) {
+        if (code->data == CodeTable::null_data) return nullptr;
+        if (!mask_.isTime()) return handOutText(code->data, context(), pool());
+        const SH_TIME value = parseTime(mask_, code->data);
+        return isNone(value) ? nullptr : handOutTime(value, context(), pool());
+    }
+    if (mask_.isText()) return handOutText(masks::dataOf(mask_, shown), context(), pool());
     if (mask_.isTime()) {
-        if (shown.empty()) return nullptr;
-        if (code) {
-            const SH_TIME value = parseTime(mask_, code->data);
-            return isNone(value) ? nullptr : handOutTime(value, context(), pool());
-        }
         const std::optional<SH_TIME> value = isEmpty() ? std::nullopt : timeOf(mask_, shown);
         return value ? handOutTime(*value, context(), pool()) : nullptr;
     }
-    if (code) return handOutText(code->data, context(), pool());
-    if (mask_.isText()) return handOutText(masks::dataOf(mask_, shown), context(), pool());
-    if (shown.empty()) return handOutText("0", context(), pool());
     const std::string number = valueOf(mask_, shown);
-    if (number.empty() && !typing_.isEntered) return nullptr;
+    if (number.empty() && !shown.empty() && !typing_.isEntered) return nullptr;
     return handOutText(number.empty() ? "0" : number, context(), pool());   // #.## shows no digit of it
 }
 
@@ -367,9 +365,8 @@ void* MaskedEdit::dataOf(const char* text) const {
     }
     if (mask_.isNumber()) return handOutText(numberOf(mask_, letters), context(), pool());
     // A text without the mask's literals is the data itself.
-    const auto& places = mask_.places();
-    for (size_t at = 0; at < places.size(); ++at)
-        if (places[at].input == Input::literal && at < letters.size() && letters[at] != places[at].literal)
+    for (size_t at = 0; at < std::min(letters.size(), mask_.length()); ++at)
+        if (const Place& place = mask_.places()[at]; place.input == Input::literal && letters[at] != place.literal)
             return handOutText(text, context(), pool());
     return handOutText(masks::dataOf(mask_, letters), context(), pool());
 }

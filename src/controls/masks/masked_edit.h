@@ -12,6 +12,8 @@
 
 #pragma once
 
+#include <cmath>
+
 #include "controls/masks/code_table.h"
 #include "controls/masks/typing.h"
 #include "toolkit/controls.h"
@@ -107,6 +109,7 @@ private:
     void typeIntoMask(char32_t character);
     bool goesOn(const Content& now) const { return !typing_.isLeft && now == typing_.now; }
     bool isOnlySign(const Content& now) const;
+    Typed leftOf(const Content& found) const;
     void beginTyping(const Content& found);
     Typed typeKeys(const Content& before, const Letters& keys);
     bool lacksPlace() const;   // a value that was typed as a whole
@@ -137,7 +140,7 @@ private:
     bool spinCode(bool up);
     bool spinNumber(bool up);
     bool spinTime(bool up);
-    bool spinPart(SH_TIME& value, const Place& part, bool up, const SH_TIME* lowest, const SH_TIME* highest) const;
+    bool spinPart(SH_TIME& value, const Place& part, bool up, const SH_TIME& start, const SH_TIME& end) const;
     void endSpin();
 
     const HWND window_;
@@ -168,8 +171,8 @@ private:
 
     HWND spin_ = 0;
     int32_t increment_ = 1;
-    double lowest_ = 0, highest_ = 0;   // of numbers; 0: no end above
-    std::string range_;                 // of dates and times
+    double lowest_ = 0, highest_ = HUGE_VAL;   // of numbers
+    std::string range_;                        // of dates and times
     COLORREF spinColor_ = 0;
     enum class Half : uint8_t { none, up, down } pressed_ = Half::none, over_ = Half::none;
     bool isOutside_ = false;   // the pointer, while a button is held

@@ -117,17 +117,22 @@ void MaskedEdit::askForNext() const {
 
 // ---- typing ---------------------------------------------------------------------------------------------------------
 
-void MaskedEdit::beginTyping(const Content& found) {
-    const Typed& last = typing_.made;
-    Typed from;
+// Where the next key types: without what is selected.
+Typed MaskedEdit::leftOf(const Content& found) const {
     if (found.isSelected()) {
-        from = {eraseSelected(mask_, found.text, found.from, found.to)};
-        from.isEntered = isValueLeft(from);
-    } else {
-        from = {{.text = found.text, .caret = found.from, .isEntered = found.isEntered}};
-        if (found.text == last.text) from.isZeroLeft = last.isZeroLeft;
-        if (found.text == last.text && found.from == last.caret) from.closed = last.closed;
+        Typed left{eraseSelected(mask_, found.text, found.from, found.to)};
+        left.isEntered = isValueLeft(left);
+        return left;
     }
+    const Typed& last = typing_.made;
+    Typed left{{.text = found.text, .caret = found.from, .isEntered = found.isEntered}};
+    left.isZeroLeft = found.text == last.text && last.isZeroLeft;
+    if (found.text == last.text && found.from == last.caret) left.closed = last.closed;
+    return left;
+}
+
+void MaskedEdit::beginTyping(const Content& found) {
+    const Typed from = leftOf(found);
     typing_ = {.found = found, .from = from, .made = from, .now = found, .isLeft = false, .isEntered = found.isEntered};
 }
 
@@ -159,7 +164,7 @@ Typed MaskedEdit::typeKeys(const Content& before, const Letters& keys) {
     if (!goesOn(before)) beginTyping(before);
     const Shown empty = masks::show(mask_, nullptr);
     Edited& from = typing_.from;
-    if (!mask_.isNumber() && from.text.size() < empty.text.size())   // a program has set one that is too short
+    if (from.text.size() < empty.text.size())   // a program has set one that is too short
         from.text += empty.text.substr(from.text.size());
     // Who goes behind all places types where the value ends, or from its beginning on into an empty field.
     const bool isEmpty = from.text == empty.text && !from.isZeroLeft;
@@ -374,8 +379,7 @@ void MaskedEdit::copy() const {
 bool MaskedEdit::isReplaced() const {
     const Content now = content();
     if (goesOn(now) && !typing_.keys.empty()) return false;
-    const Edited left = now.isSelected() ? eraseSelected(mask_, now.text, now.from, now.to)
-                                         : Edited{.text = now.text, .caret = now.from, .isEntered = now.isEntered};
+    const Edited left = leftOf(now);
     return !left.isEntered && left.text == masks::show(mask_, nullptr).text && beginsValue(mask_, left);
 }
 

@@ -1,8 +1,7 @@
 // Numbers as they are typed: "1,234.50" grows to the left of its point, and the separators follow. A digit is inserted while the mask has room
 // for one more, and overwrites afterwards: under #,##0.00 a 9 behind the 1 makes 19,234.50, and then a 7 makes 19,734.50.
 //
-// After a change the number is formatted anew. What stands to the right of the caret stays there, so the caret is found again
-// from the end.
+// The keys work on the plain number, -1234.50 for $-1,234.50, and on the caret within it. Then it is shown with just these digits.
 
 #include <algorithm>
 
@@ -10,6 +9,10 @@
 #include "controls/masks/typing.h"
 
 namespace masks {
+
+bool isPlusOrMinus(char32_t typed) {
+    return typed == '+' || typed == '-' || typed == U'\u2212';
+}
 
 bool isNumberLiteral(const Letters& text, size_t place) {
     const char32_t character = text[place];
@@ -22,280 +25,254 @@ bool hasEachPlace(const Mask& mask) {
     return integer.size() > 1 && integer.find_first_not_of('0') == integer.npos;
 }
 
-namespace {
-
-struct Parts {   // places in a shown number
-    size_t start = 0, point = 0, end = 0;
-    bool hasPoint = false, isNegative = false;
-};
-
-Parts partsOfNumber(const Mask& mask, const Letters& text) {
-    Parts parts;
-    const Letters before = mask.literalsBefore(), after = mask.literalsAfter();
-    parts.end = text.size();
-    if (text.starts_with(before)) parts.start = before.size();
-    if (text.ends_with(after) && parts.start + after.size() <= text.size()) parts.end -= after.size();
-    while (parts.end > parts.start && isNumberLiteral(text, parts.end - 1)) --parts.end;
-    while (parts.start < parts.end && isNumberLiteral(text, parts.start)) ++parts.start;
-    parts.point = std::min(text.find(region().decimal, parts.start), parts.end);
-    parts.hasPoint = parts.point < parts.end;
-    parts.isNegative = parts.start < parts.point && text[parts.start] == '-';
-    return parts;
-}
-
-bool isNothing(const Letters& digits) {
-    return digits.find_first_of(U"123456789") == digits.npos;
-}
-
-size_t firstDigitOf(const Mask& mask, const Letters& text) {   // the point's place when there is none before it
-    const Parts parts = partsOfNumber(mask, text);
-    return static_cast<size_t>(std::find_if(text.begin() + static_cast<ptrdiff_t>(parts.start),
-                                            text.begin() + static_cast<ptrdiff_t>(parts.point), isDigit) -
-                               text.begin());
-}
-
-size_t digitsBeforePoint(const Mask& mask, const Letters& text) {
-    const Parts parts = partsOfNumber(mask, text);
-    return static_cast<size_t>(std::ranges::count_if(text.substr(parts.start, parts.point - parts.start), isDigit));
-}
-
-bool isFull(const Mask& mask, const Letters& text) {
-    return digitsBeforePoint(mask, text) >= mask.integerRoom();
-}
-
-// What stands between the caret and the point, or the end, stays there. Behind the point a # may have lost its zeros.
-size_t caretAgain(const Mask& mask, const Letters& text, size_t behindCaret, const Letters& shown) {
-    const size_t behindPoint = text.size() - partsOfNumber(mask, text).point;
-    if (behindCaret >= behindPoint) behindCaret += shown.size() - partsOfNumber(mask, shown).point - behindPoint;
-    return shown.size() - std::min(behindCaret, shown.size());
-}
-
-Edited formatted(const Mask& mask, const Letters& text, size_t behindCaret) {
+Letters withoutZerosLeft(const Mask& mask, const Letters& text) {
     const std::string number = valueOf(mask, text);
     const double value = doubleOf(number);
     SH_DEC exact = decimalOf(number);
     if (mask.type() == mask_decimal)
         RoundDecimal(&exact, &exact, static_cast<int16_t>(mask.decimalPlaces() + (mask.isPercent() ? 2 : 0)));
-    const void* data = mask.type() == mask_decimal ? static_cast<const void*>(&exact) : &value;
-    Letters shown = show(mask, data).text;
-    const size_t caret = caretAgain(mask, text, behindCaret, shown);
-    return {std::move(shown), caret};
-}
-
-// The plus of a mask such as +0.00;-0.00 gives it its place.
-void putMinus(Edited& next, size_t place) {
-    const bool hasPlus = place > 0 && next.text[place - 1] == '+';
-    next.text.replace(place - hasPlus, hasPlus, 1, '-');
-    next.caret += !hasPlus;
-}
-
-// What is typed at the beginning of -0.5, or left of -5, is no number below zero yet, and keeps its sign.
-Edited formattedAsTyped(const Mask& mask, const Letters& text, size_t behindCaret) {
-    Edited next = formatted(mask, text, behindCaret);
-    const Parts typed = partsOfNumber(mask, text), parts = partsOfNumber(mask, next.text);
-    const bool isZero = isNothing(text.substr(typed.start, typed.end - typed.start));
-    if (!typed.isNegative || !isZero) return next;
-    putMinus(next, parts.start);
-    return next;
-}
-
-// Zeros that lead the rest of a number stay in sight, so that people see what they go on with: 1,000 without its 1 is 000.
-// The one that is left of 10 looks as in an empty number; who has erased more than one digit takes it for that.
-Edited formattedAsErased(const Mask& mask, const Edited& before, const Letters& text, size_t behindCaret) {
-    const auto digitsOf = [](const Letters& number) {
-        return static_cast<size_t>(std::ranges::count_if(number, isDigit));
-    };
-    const size_t closed = before.closed + digitsOf(before.text) - digitsOf(text);
-    if (!hasZerosLeft(mask, text)) {
-        Edited next = formattedAsTyped(mask, text, behindCaret);
-        const size_t first = firstDigitOf(mask, text);
-        const Parts was = partsOfNumber(mask, before.text);
-        next.caret = std::max(next.caret, firstDigitOf(mask, next.text));   // the separator has gone, too
-        next.isZeroLeft = first < text.size() && text[first] == '0' &&
-                          !isNothing(before.text.substr(was.start, was.point - was.start));
-        next.closed = closed;
-        return next;
-    }
-    Letters longer = text;
-    longer.insert(firstDigitOf(mask, text), 1, '1');   // which is taken away again
-    Letters next = formatted(mask, longer, 0).text;
-    const size_t first = firstDigitOf(mask, next);
-    next.erase(first, isNumberLiteral(next, first + 1) ? 2 : 1);
-    const size_t caret = std::max(first, caretAgain(mask, text, behindCaret, next));
-    return {.text = std::move(next), .caret = caret, .closed = closed};
-}
-
-// Behind a digit that was typed before the point: a full integer part leads on.
-Edited leadingOn(const Mask& mask, Edited next) {
-    const Parts parts = partsOfNumber(mask, next.text);
-    if (next.closed || !isFull(mask, next.text)) return next;
-    while (next.caret < parts.point && isNumberLiteral(next.text, next.caret)) ++next.caret;
-    if (next.caret < parts.point) return next;
-    if (!parts.hasPoint)
-        next.outcome = Edited::filled;
-    else if (mask.integerPart().find(',') == Letters::npos)   // nobody sees that 12,345 is full under #,##0.00
-        next.caret = parts.point + 1;
-    return next;
-}
-
-Edited refuse(const Edited& now) {
-    return {now.text, now.caret, Edited::refused};
-}
-
-}   // namespace
-
-bool isPlusOrMinus(char32_t typed) {
-    return typed == '+' || typed == '-' || typed == U'\u2212';
+    return show(mask, mask.type() == mask_decimal ? static_cast<const void*>(&exact) : &value).text;
 }
 
 namespace {
 
-Edited typePoint(const Mask& mask, const Edited& now, const Parts& parts) {
-    if (parts.hasPoint && isFull(mask, now.text) && now.caret == parts.point + 1)
-        return now;   // it has passed the point by itself
-    if (!parts.hasPoint || now.caret > parts.point) return refuse(now);
-    Edited next = now;
-    if (now.caret < parts.point) {
-        const size_t from = std::max(now.caret, parts.start);
-        next.text.erase(from, parts.point - from);
-        next = formattedAsTyped(mask, next.text, now.text.size() - parts.point);
+bool isNothing(const Letters& digits) {
+    return digits.find_first_of(U"123456789") == digits.npos;
+}
+
+struct Range {
+    size_t start, end;
+};
+
+Range placeOfNumber(const Mask& mask, const Letters& text) {   // with its sign
+    const Letters before = mask.literalsBefore(), after = mask.literalsAfter();
+    size_t start = text.starts_with(before) ? before.size() : 0, end = text.size();
+    if (text.ends_with(after) && start + after.size() <= end) end -= after.size();
+    while (end > start && isNumberLiteral(text, end - 1)) --end;
+    while (start < end && isNumberLiteral(text, start)) ++start;
+    return {start, end};
+}
+
+struct Plain : Edited {   // its caret stands behind the end where it does so behind a unit
+    size_t first() const { return text.starts_with('-'); }
+    size_t point() const { return std::min(text.find(region().decimal), text.size()); }
+    bool hasPoint() const { return point() < text.size(); }
+    Letters whole() const { return text.substr(first(), point() - first()); }
+    Plain refused() const { return {{text, caret, Edited::refused}}; }
+};
+
+Plain plainOf(const Mask& mask, const Edited& shown) {
+    const auto [start, end] = placeOfNumber(mask, shown.text);
+    Plain plain{shown};
+    plain.text.clear();
+    plain.caret = shown.caret > end;
+    for (size_t at = start; at < end; ++at) {
+        if (isNumberLiteral(shown.text, at) || shown.text[at] == '+') continue;
+        plain.text += shown.text[at];
+        plain.caret += at < shown.caret;
     }
-    next.caret = partsOfNumber(mask, next.text).point + 1;
+    return plain;
+}
+
+Plain emptyNumber(const Mask& mask) {
+    return plainOf(mask, emptyField(mask));
+}
+
+bool hasZerosLeft(const Mask& mask, const Plain& number) {
+    const Letters whole = number.whole();
+    return whole.starts_with('0') && whole.size() > std::max<size_t>(emptyNumber(mask).point(), 1);
+}
+
+// With the caret behind what stands between the digits. Zeros that lead the rest of a number stay in sight, so that people see what they go on with:
+// 1,000 without its 1 is 000.
+Edited shownAs(const Mask& mask, const Plain& plain) {
+    const size_t sign = plain.first(), point = plain.point();
+    const bool hasZeros = hasZerosLeft(mask, plain);
+    Letters digits = plain.text;
+    if (hasZeros) digits.insert(sign, 1, '1');   // which is taken away again
+    Edited next = plain;
+    Letters& text = next.text = withoutZerosLeft(mask, digits);
+    if (hasZeros) {
+        const size_t first = text.find('1', placeOfNumber(mask, text).start);
+        text.erase(first, isNumberLiteral(text, first + 1) ? 2 : 1);
+    }
+    auto [start, end] = placeOfNumber(mask, text);
+    // Such as -0 before more digits follow. The plus of a mask such as +0.00;-0.00 gives the minus its place.
+    if (sign && isNothing(digits)) {
+        const bool hasPlus = start > 0 && text[start - 1] == '+';
+        start -= hasPlus;
+        text.replace(start, hasPlus, 1, '-');
+        end += !hasPlus;
+    }
+    const size_t shownPoint = std::min(text.find(region().decimal, start), end);
+    if (plain.hasPoint())
+        text.replace(shownPoint, end - shownPoint, plain.text, point,
+                     mask.decimalPlaces() + 1);   // # would lose its zeros
+    next.caret = shownPoint;
+    if (plain.caret > point)
+        next.caret += plain.caret - point;
+    else
+        for (size_t left = point - plain.caret; left > 0 && next.caret > start; --next.caret)
+            left -= !isNumberLiteral(text, next.caret - 1);
     return next;
 }
 
-Edited typeSign(const Edited& now, const Parts& parts, char32_t sign) {
+// With as many zeros as the mask has.
+void normalize(const Mask& mask, Plain& number) {
+    const Plain empty = emptyNumber(mask);
+    const size_t first = number.first(), before = number.text.size(), decimals = empty.text.size() - empty.point();
+    while (number.whole().size() > empty.point() && number.text[first] == '0') number.text.erase(first, 1);
+    while (number.whole().size() < empty.point()) number.text.insert(first, 1, '0');
+    number.caret = std::max(number.caret + number.text.size(), before) - before;
+    while (number.text.size() - number.point() > decimals && number.text.ends_with('0')) number.text.pop_back();
+}
+
+Plain typePoint(const Mask& mask, const Plain& now) {
+    const size_t point = now.point();
+    if (now.hasPoint() && now.whole().size() >= mask.integerRoom() && now.caret == point + 1)
+        return now;   // it has passed the point by itself
+    if (!now.hasPoint() || now.caret > point) return now.refused();
+    Plain next = now;
+    next.text.erase(now.caret, point - now.caret);
+    normalize(mask, next);
+    next.caret = next.point() + 1;
+    return next;
+}
+
+Plain typeSign(const Plain& now, char32_t sign) {
     // Backspace leaves the caret behind a 0 that only holds the place.
-    const bool isEmptied = now.caret == parts.point && isNothing(now.text.substr(parts.start, now.caret - parts.start));
-    if (now.caret > parts.start && !isEmptied) return refuse(now);
-    Edited next{now.text, parts.start};
-    const bool isNegative = parts.isNegative;
-    if (sign == '+') {
-        if (isNegative) next.text.erase(parts.start, 1);
+    const bool isEmptied = now.caret == now.point() && isNothing(now.text.substr(0, now.caret));
+    if (now.caret && !isEmptied) return now.refused();
+    const bool isNegative = now.first(), isMinus = sign != '+';
+    if (isNegative && isMinus && now.caret) return now.refused();
+    return {{(isMinus ? U"-" : U"") + now.text.substr(isNegative), isMinus}};   // typed over another one
+}
+
+Plain typeDigit(const Mask& mask, const Plain& now, char32_t digit) {
+    const size_t first = now.first(), point = now.point(), room = mask.integerRoom();
+    Plain next = now;
+    if (now.caret > now.text.size()) return now.refused();
+    if (now.hasPoint() && now.caret > point) {
+        const size_t place = now.caret - point;
+        if (place > mask.decimalPlaces()) return now.refused();
+        next.text.replace(next.caret++, 1, 1, digit);
+        if (place == mask.decimalPlaces()) next.outcome = Edited::filled;
         return next;
     }
-    if (isNegative)   // which is typed over, as a digit is
-        return now.caret > parts.start ? refuse(now) : Edited{now.text, parts.start + 1};
-    putMinus(next, next.caret);
+    next.caret = std::max(now.caret, first);
+    const Letters whole = now.whole();
+    const bool onlyHoldsPlace = room && isNothing(whole) && !now.isZeroLeft && !hasZerosLeft(mask, now);
+    if (onlyHoldsPlace) {
+        if (!next.closed) next.closed = whole.size();   // 5 is 005, and may become 051
+        next.text.replace(first, whole.size(), 1, digit);
+        next.caret = first + 1;
+        normalize(mask, next);
+    } else if (now.closed || whole.size() < room) {   // a program may have set a longer one
+        next.text.insert(next.caret++, 1, digit);
+        normalize(mask, next);
+    } else if (next.caret < point) {
+        next.text[next.caret++] = digit;
+    } else {
+        return now.refused();
+    }
+    next.closed -= next.closed > 0;
+
+    // A full integer part leads on.
+    if (next.closed || next.whole().size() < room || next.caret < next.point()) return next;
+    if (!next.hasPoint())
+        next.outcome = Edited::filled;
+    else if (mask.integerPart().find(',') == Letters::npos)   // nobody sees that 12,345 is full under #,##0.00
+        ++next.caret;
     return next;
 }
 
-Edited typeDecimal(const Mask& mask, const Edited& now, const Parts& parts, char32_t digit) {
-    Edited next = now;
-    const size_t place = now.caret - parts.point - 1;
-    if (place >= mask.decimalPlaces()) return refuse(now);
-    next.text.replace(next.caret++, now.caret < parts.end ? 1 : 0, 1, digit);
-    if (place + 1 == mask.decimalPlaces()) next.outcome = Edited::filled;
-    return next;
-}
-
-Edited typeKey(const Mask& mask, const Edited& now, char32_t typed, bool& hasPoint) {
-    const Parts parts = partsOfNumber(mask, now.text);
-    if (hasPoint && isDigit(typed) && !mask.decimalPlaces()) return refuse(now);   // 1.5 isn't 15
+Plain typeKey(const Mask& mask, const Plain& now, char32_t typed, bool& hasPoint) {
     if (isPoint(typed) && (mask.decimalPlaces() || typed == region().decimal)) {
         hasPoint = true;
-        const size_t caret = std::max(now.caret, parts.start);
-        const bool losesDigits = caret > parts.point || !isNothing(now.text.substr(caret, parts.point - caret));
-        return typed == region().thousands && losesDigits ? refuse(now) : typePoint(mask, now, parts);
+        const size_t point = now.point();
+        const bool losesDigits = now.caret > point || !isNothing(now.text.substr(now.caret, point - now.caret));
+        return typed == region().thousands && losesDigits ? now.refused() : typePoint(mask, now);
     }
     if (typed == region().thousands) return now;   // it comes by itself
-    if (isPlusOrMinus(typed)) return typeSign(now, parts, typed);
-    if (!isDigit(typed)) return refuse(now);
-    if (now.caret > parts.end) return refuse(now);
-    if (parts.hasPoint && now.caret > parts.point) return typeDecimal(mask, now, parts, typed);
+    if (isPlusOrMinus(typed)) return typeSign(now, typed);
+    const bool isLost = hasPoint && !mask.decimalPlaces();   // 1.5 isn't 15
+    return isDigit(typed) && !isLost ? typeDigit(mask, now, typed) : now.refused();
+}
 
-    const size_t digits = parts.start + parts.isNegative;
-    Edited next{now.text, std::max(now.caret, digits)};
-    const Letters integer = now.text.substr(digits, parts.point - digits);
-    const bool onlyHoldsPlace =
-        mask.integerRoom() && isNothing(integer) && !now.isZeroLeft && !hasZerosLeft(mask, now.text);
-    size_t closed = now.closed;
-    if (onlyHoldsPlace) {
-        if (!closed) closed = digitsBeforePoint(mask, now.text);   // 5 is 005, and may become 051
-        next.text.replace(digits, integer.size(), 1, typed);
-        next = formattedAsTyped(mask, next.text, now.text.size() - parts.point);
-    } else if (closed || !isFull(mask, now.text)) {   // a program may have set a longer one
-        next.text.insert(next.caret, 1, typed);
-        next = formattedAsTyped(mask, next.text, now.text.size() - next.caret);
-    } else {
-        while (next.caret < parts.point && isNumberLiteral(next.text, next.caret)) ++next.caret;
-        if (next.caret >= parts.point) return refuse(now);
-        next.text[next.caret++] = typed;
+// The 0 that is left of 10 looks as in an empty number; who has erased more than one digit takes it for that.
+Edited eraseDigits(const Mask& mask, const Plain& now, size_t from, size_t to) {
+    const size_t point = now.point(), end = std::min(to, point);
+    Plain next = now;
+    next.caret = from;
+    for (size_t at = std::max(from, point + 1); at < to; ++at) next.text[at] = '0';
+    if (from >= end) return shownAs(mask, next);
+    next.text.erase(from, end - from);
+    next.closed += now.whole().size() - next.whole().size();
+    if (!hasZerosLeft(mask, next)) {
+        next.isZeroLeft = next.whole().starts_with('0') && !isNothing(now.whole());
+        normalize(mask, next);
     }
-
-    next.closed = closed - (closed > 0);
-    next.isZeroLeft = now.isZeroLeft;
-    return leadingOn(mask, std::move(next));
+    next.caret = std::max(next.caret, next.first());
+    return shownAs(mask, next);
 }
 
 }   // namespace
 
-bool hasZerosLeft(const Mask& mask, const Letters& text) {
-    const size_t first = firstDigitOf(mask, text);
-    return first < text.size() && text[first] == '0' &&
-           digitsBeforePoint(mask, text) > std::max<size_t>(digitsBeforePoint(mask, show(mask, nullptr).text), 1);
-}
-
-Letters withoutZerosLeft(const Mask& mask, const Letters& text) {
-    return formatted(mask, text, 0).text;
+bool isBeforePoint(const Mask& mask, const Edited& now) {
+    const Plain plain = plainOf(mask, now);
+    return plain.caret <= plain.point();
 }
 
 Edited eraseNumber(const Mask& mask, const Edited& now, size_t from, size_t to) {
-    const Parts parts = partsOfNumber(mask, now.text);
-    from = std::max(from, parts.start);
-    to = std::min(to, parts.end);
-    Edited next = now;
-    next.caret = from;
-    for (size_t at = std::max(from, parts.point + 1); at < to; ++at) next.text[at] = '0';
-    const size_t end = std::min(to, parts.point);
-    if (from >= end) return next;
-    next.text.erase(from, end - from);
-    return formattedAsErased(mask, now, next.text, now.text.size() - end);
+    const auto placeOf = [&](size_t place) {
+        const Plain plain = plainOf(mask, {now.text, place});
+        return std::min(plain.caret, plain.text.size());
+    };
+    return eraseDigits(mask, plainOf(mask, now), placeOf(from), placeOf(to));
 }
 
 Edited eraseNumberBefore(const Mask& mask, const Edited& now) {
-    const Parts parts = partsOfNumber(mask, now.text);
+    const auto [start, end] = placeOfNumber(mask, now.text);
+    if (now.caret <= start) return now;
+    const auto passSigns = [&](Edited& number) {   // back to a digit
+        while (number.caret > start && isNumberLiteral(number.text, number.caret - 1)) --number.caret;
+    };
     Edited next = now;
-    if (now.caret <= parts.start) return next;
-    next.caret = std::min(now.caret, parts.end);
-    if (now.caret > parts.end) return next;
-    if (parts.hasPoint && now.caret == parts.point + 1) --next.caret;
-    const size_t caret = next.caret;
-    while (next.caret > parts.start && isNumberLiteral(next.text, next.caret - 1)) --next.caret;
-    if (next.caret < caret || caret <= parts.start) return next;
-    next = eraseNumber(mask, now, caret - 1, caret);
-    const bool isZero = isNothing(next.text.substr(parts.start, parts.end - parts.start));
-    if (next.text == now.text && parts.isNegative && isZero && caret <= parts.point) {
-        next.text.erase(parts.start, 1);   // only the sign is left of -5.00
-        --next.caret;
-    }
-    return next;
+    next.caret = std::min(now.caret, end);
+    passSigns(next);
+    if (next.caret < now.caret) return next;
+    const Plain plain = plainOf(mask, now);
+    const size_t caret = plain.caret - (plain.caret == plain.point() + 1);
+    next.caret = start;
+    if (!caret) return next;
+    next = eraseDigits(mask, plain, caret - 1, caret);
+    passSigns(next);
+    if (next.text != now.text || !plain.first() || !isNothing(plain.text) || caret > plain.point()) return next;
+    return shownAs(mask, {{plain.text.substr(1), caret - 1}});   // only the sign is left of -5.00
 }
 
 Edited eraseNumberAfter(const Mask& mask, const Edited& now, bool goesOn) {
-    const Parts parts = partsOfNumber(mask, now.text);
-    if (now.caret >= parts.end) return now;
-    if (now.caret < parts.start || (parts.hasPoint && now.caret == parts.point)) {
-        Edited next = now;
+    const auto [start, end] = placeOfNumber(mask, now.text);
+    const Plain plain = plainOf(mask, now);
+    Edited next = now;
+    if (now.caret < start || (plain.hasPoint() && plain.caret == plain.point())) {
         ++next.caret;
-        return next;
+    } else if (now.caret < end) {
+        next = eraseDigits(mask, plain, plain.caret, plain.caret + 1);
+        if (plain.caret > plain.point()) next.caret += goesOn && isNothing(plain.text.substr(0, plain.caret));
     }
-    const bool isSeparator = now.caret > parts.start && now.text[now.caret] == region().thousands;
-    Edited next = eraseNumber(mask, now, now.caret, now.caret + 1 + isSeparator);   // which goes with its digit
-    if (now.caret > parts.point) next.caret += goesOn && isNothing(now.text.substr(0, now.caret));
-    return next;
+    // .00 may be left of a number, and . of none.
+    const Plain left = plainOf(mask, next);
+    return goesOn && !next.isZeroLeft && isNothing(left.text) && !hasZerosLeft(mask, left) ? emptyField(mask) : next;
 }
 
 Letters withPoint(const Mask& mask, const Edited& from, const Letters& keys) {
-    const Parts parts = partsOfNumber(mask, from.text);
-    const size_t first = firstDigitOf(mask, from.text);
-    if (keys.size() != 1 || !isPoint(keys[0]) || from.caret <= first || from.caret >= parts.point) return {};
-    Letters decimals = from.text.substr(parts.point, parts.end - parts.point);
-    decimals.resize(decimals.find_last_not_of(Letters{'0', region().decimal}) + 1);
-    Letters before = from.text.substr(first, from.caret - first),
-            behind = from.text.substr(from.caret, parts.point - from.caret) + decimals;
-    for (Letters* const each : {&before, &behind}) std::erase_if(*each, [](char32_t one) { return !isDigit(one); });
-    return (parts.isNegative ? U"-" : U"") + before + keys + behind;
+    const Plain plain = plainOf(mask, from);
+    const size_t point = plain.point();
+    if (keys.size() != 1 || !isPoint(keys[0]) || plain.caret <= plain.first() || plain.caret >= point) return {};
+    Letters text = plain.text;
+    if (plain.hasPoint()) text.resize(std::max(text.find_last_not_of('0') + 1, point + 1));
+    return text.erase(point, 1).insert(plain.caret, keys);
 }
 
 Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
@@ -306,19 +283,23 @@ Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys) {
         if (!entry) now.outcome = Edited::refused;
         if (!entry || entry->text == withoutZerosLeft(mask, from.text)) return now;   // a sign between thousands
         now.text = entry->text;
-        now.caret = partsOfNumber(mask, now.text).point + 1;
+        now.caret = now.text.find(region().decimal, show(mask, nullptr).caret) + 1;
         now.isTaken = true;
         return now;
     }
     bool hasPoint = false;
+    const Plain before = plainOf(mask, from);
+    Plain plain = before;
     for (const char32_t key : keys) {
-        now.outcome = Edited::done;
-        now.Edited::operator=(typeKey(mask, now, key, hasPoint));
-        if (now.outcome == Edited::refused)
+        plain.outcome = Edited::done;
+        plain = typeKey(mask, plain, key, hasPoint);
+        if (plain.outcome == Edited::refused)
             ++now.leftOut;
         else
-            now.isTaken |= isDigit(key) || !isNothing(now.text);   // a sign alone is no number
+            now.isTaken |= isDigit(key) || !isNothing(plain.text);   // a sign alone is no number
     }
+    now.outcome = plain.outcome;
+    if (plain.text != before.text || plain.caret != before.caret) now.Edited::operator=(shownAs(mask, plain));
     return now;
 }
 

@@ -2,6 +2,7 @@
 
 #include <strings.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
@@ -33,6 +34,11 @@ std::string bytesOf(std::u32string_view letters) {
         text.append(bytes, platform::putCharacter(bytes, letter));
     }
     return text;
+}
+
+Letters upperCase(Letters letters) {
+    std::ranges::transform(letters, letters.begin(), platform::upperCode);
+    return letters;
 }
 
 bool isLetter(char32_t character) {   // they stand behind signs and digits

@@ -10,6 +10,7 @@ namespace masks {
 using Letters = std::u32string;   // a character each, so that a place in a text is an index
 Letters lettersOf(std::string_view text);
 std::string bytesOf(std::u32string_view letters);
+Letters upperCase(Letters letters);
 bool isLetter(char32_t character);   // of any language
 constexpr bool isDigit(char32_t character) {
     return character >= '0' && character <= '9';

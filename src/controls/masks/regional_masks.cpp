@@ -35,23 +35,24 @@ private:
             ++length;
         const bool isWeekday = platform::upperCode(letter) == 'D' && length > 2;
         if (isWeekday && hasDay()) return leaveOut(length);
+        const size_t shown = length == 3 ? 3 : 2;   // a name, or a number with its zero
         switch (platform::upperCode(letter)) {
-        case 'M':
-            if (afterHour_) return put(length <= 2, length, U"mm");
-            return put(length <= 4, length, length == 3 ? U"mmm" : U"mm");
-        case 'D': return put(length <= 4, length, length == 3 ? U"ddd" : U"dd");
-        case 'Y': return put(length == 2 || length == 4, length, length == 2 ? U"yy" : U"yyyy");
+        case 'M': return put(length <= (afterHour_ ? 2 : 4), length, Letters(shown, 'm'));
+        case 'D': return put(length <= 4, length, Letters(shown, 'd'));
+        case 'Y': return put(length == 2 || length == 4, length, Letters(length, 'y'));
         case 'H': afterHour_ = true; return put(length <= 2, length, U"hh");
         case 'S': return put(length <= 2, length, U"ss");
         case 'F': return put(length <= 6, length, Letters(length, 'f'));
         case 'A':
         case 'T':
-            if (picture_.compare(at_, 5, U"AM/PM") == 0) return put(true, 5, U"AM/PM");
+            for (const Letters half : {U"AM/PM", U"am/pm"})
+                if (picture_.compare(at_, 5, half) == 0) return put(true, 5, half);
             return put(picture_.compare(at_, 2, U"tt") == 0, 2, U"AM/PM");
         case '\\':
             if (at_ + 1 < picture_.size()) literal(picture_[at_ + 1]);
             at_ += 2;
             return true;
+        case '[': at_ = std::min(picture_.find(']', at_), picture_.size() - 1) + 1; return true;   // a colour
         case '\'':
         case '"': {
             const size_t end = std::min(picture_.find(letter, at_ + 1), picture_.size());

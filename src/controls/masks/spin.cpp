@@ -2,6 +2,7 @@
 // or through the code table; so do the keys Up and Down.
 
 #include <algorithm>
+#include <cmath>
 #include <tuple>
 
 #include "controls/classes.h"
@@ -46,9 +47,12 @@ uint32_t MaskedEdit::setSpin(int32_t increment, const char* range, const char* c
     range_ = range ? range : "";
     if (!mask_.isTime()) {
         const size_t middle = std::min(range_.find('~'), range_.size());
-        lowest_ = doubleOf(numberIn(mask_, lettersOf(range_.substr(0, middle))).value_or(""));
-        highest_ =
-            middle < range_.size() ? doubleOf(numberIn(mask_, lettersOf(range_.substr(middle + 1))).value_or("")) : 0;
+        const auto bound = [&](const std::string& text) {
+            return doubleOf(numberIn(mask_, lettersOf(text)).value_or(""));
+        };
+        lowest_ = bound(range_.substr(0, middle));
+        highest_ = bound(range_.substr(std::min(middle + 1, range_.size())));
+        if (!highest_) highest_ = HUGE_VAL;   // 0: no end
     }
     codes_ = CodeTable(codes);
     hasCodes_ = codes != nullptr;
@@ -200,38 +204,19 @@ bool MaskedEdit::spinCode(bool up) {
 // In the unit that is shown: 25% is 25.
 bool MaskedEdit::spinNumber(bool up) {
     const std::string number = numberOf(mask_, content().text);
-    const double now = doubleOf(number), step = up ? increment_ : -increment_;
-    const bool hasEnd = highest_ != 0;
-    double next = now + step;
-    if (up) {
-        if (hasEnd && now > highest_)
-            next = lowest_;
-        else if (hasEnd && next > highest_)
-            return false;
-        next = std::max(next, lowest_);
-    } else {
-        if (now < lowest_ && !hasEnd) return false;
-        if (now < lowest_)
-            next = highest_;
-        else if (next < lowest_)
-            return false;
-        if (hasEnd) next = std::min(next, highest_);
-    }
+    const double now = doubleOf(number), step = up ? increment_ : -increment_, sum = now + step;
+    const auto isPast = [&](double value) { return up ? value > highest_ : value < lowest_; };
+    if (isPast(now) ? std::isinf(highest_) : isPast(sum)) return false;
+    double next = isPast(now) ? (up ? lowest_ : highest_) : sum;
+    next = up ? std::max(next, lowest_) : std::min(next, highest_);
 
-    if (mask_.type() == mask_decimal) {
-        SH_DEC exact = decimalOf(number), by;
-        ConvLongToDecimal(&by, static_cast<int32_t>(step));
-        if (next == now + step)
-            AddDecimal(&exact, &exact, &by);
-        else
-            ConvDoubleToDecimal(&exact, &next);
-        SH_DEC hundred;
-        if (mask_.isPercent()) DivideDecimal(&exact, &exact, ConvLongToDecimal(&hundred, 100));
-        setData(&exact, By::person);
-    } else {
-        if (mask_.isPercent()) next /= 100;
-        setData(&next, By::person);
-    }
+    SH_DEC exact = decimalOf(number), by;
+    if (next == sum)
+        AddDecimal(&exact, &exact, ConvLongToDecimal(&by, static_cast<int32_t>(step)));
+    else
+        ConvDoubleToDecimal(&exact, &next);
+    if (mask_.isPercent()) DivideDecimal(&exact, &exact, ConvLongToDecimal(&by, 100)), next /= 100;
+    setData(mask_.type() == mask_decimal ? static_cast<const void*>(&exact) : &next, By::person);
     if (!isGone_) select(0, content().text.size());
     return true;
 }
@@ -264,97 +249,55 @@ bool MaskedEdit::spinTime(bool up) {
     const Place part = places[caret];
 
     const size_t middle = std::min(range_.find('~'), range_.size());
-    const auto bound = [&](const std::string& text) -> std::optional<SH_TIME> {
-        const SH_TIME value = text.empty() ? no_value : parseTime(mask_, text);
-        return isNone(value) ? std::nullopt : std::optional(value);
-    };
-    std::optional<SH_TIME> lowest = bound(range_.substr(0, middle)),
-                           highest = bound(middle < range_.size() ? range_.substr(middle + 1) : "");
-    if (lowest && highest && isAfter(*lowest, *highest)) lowest.reset(), highest.reset();
+    SH_TIME lowest = parseTime(mask_, range_.substr(0, middle)),
+            highest = parseTime(mask_, range_.substr(std::min(middle + 1, range_.size())));
+    if (isAfter(lowest, highest)) lowest = highest = no_value;
+    const SH_TIME& start = up ? lowest : highest;
 
     std::optional<SH_TIME> value = partsOf(mask_, before.text);
     if (!value || (isBlank(mask_, before.text) && !before.isEntered)) {
         SH_TIME now;
-        value = up && lowest ? *lowest : !up && highest ? *highest : *shdtNow(&now);
+        value = isNone(start) ? *shdtNow(&now) : start;
     } else {
         if (value->year == no_date) value->year = 0;
         if (value->hour == no_time) value->hour = 0;
-        if (!spinPart(*value, part, up, lowest ? &*lowest : nullptr, highest ? &*highest : nullptr)) return false;
+        if (!spinPart(*value, part, up, start, up ? highest : lowest)) return false;
     }
     change(before, masks::show(mask_, &*value).text, part.runStart);
     if (!isGone_) select(part.runStart, part.runStart + part.runLength);
     return true;
 }
 
-// The day is not corrected when the month or the year changes: the person comes to it next.
-bool MaskedEdit::spinPart(SH_TIME& value, const Place& part, bool up, const SH_TIME* lowest,
-                          const SH_TIME* highest) const {
-    const int32_t step = up ? 1 : -1, year = fullYear(value);
-    const auto isBeyond = [&] { return up ? highest && isAfter(value, *highest) : lowest && isAfter(*lowest, value); };
-    // Turns over at the ends, and where the range ends.
-    const auto turn = [&](int32_t now, int32_t first, int32_t last, auto set) {
-        const int32_t next = now + step;
-        const bool isOver = next < first || next > last;
-        set(isOver ? (up ? first : last) : next);
-        if (!isOver && isBeyond()) set(up ? first : last);
-    };
-    const auto take = [&](const SH_TIME& bound) {
-        constexpr int16_t last_year = 3000 - 1900;
-        const SH_TIME before = value;
-        value = bound;
-        value.year = std::min(bound.year, last_year);
-        if (bound.year == no_date) value.year = before.year, value.month = before.month, value.day = before.day;
-        if (bound.hour == no_time || mask_.type() == mask_date)
-            value.hour = before.hour, value.minute = before.minute, value.second = before.second,
-            value.microseconds = before.microseconds;
-    };
+// From the end of the range it goes on at its start. The day is not corrected when the month or the year changes: the person comes to it next.
+bool MaskedEdit::spinPart(SH_TIME& value, const Place& part, bool up, const SH_TIME& start, const SH_TIME& end) const {
+    constexpr int32_t first_year = 1800, end_year = 3000, last_year = 9999;
+    const Input input = part.input;
+    const bool isOfYear = isOfDate(input) && input != Input::year;
+    int32_t first = isOfYear, last = highestOf(input), unit = input == Input::year ? increment_ : 1;
+    if (input == Input::day) last = dates::daysInMonth(fullYear(value), value.month);
+    if (input == Input::dayOfYear) last = daysInYear(fullYear(value));
+    if (input == Input::fraction) last = 999999;
+    for (size_t i = part.runLength; input == Input::fraction && i < 6; ++i) unit *= 10;
+    int64_t next = partOf(value, input) + int64_t{up ? unit : -unit};
+    if (input == Input::year) {
+        if (next < 0 || next > last_year || (isNone(end) && (up ? next >= end_year : next < first_year))) return false;
+    } else if (next < first || next > last) {
+        next = up ? first : last;
+    }
+    setPart(value, input, static_cast<int32_t>(next));
 
-    const SH_TIME before = value;
-    switch (part.input) {
-    case Input::day:
-        turn(value.day, 1, dates::daysInMonth(year, value.month),
-             [&](int32_t day) { value.day = static_cast<uint8_t>(day); });
-        break;
-    case Input::month:
-    case Input::monthName:
-        turn(value.month, 0, 11, [&](int32_t month) { value.month = static_cast<uint8_t>(month); });
-        break;
-    case Input::dayOfYear:
-        turn(dayOfYear(value), 1, daysInYear(year), [&](int32_t day) { setDayOfYear(value, day); });
-        break;
-    case Input::hour: value.hour = static_cast<uint8_t>((value.hour + 24 + step) % 24); break;
-    case Input::minute: value.minute = static_cast<uint8_t>((value.minute + 60 + step) % 60); break;
-    case Input::second: value.second = static_cast<uint8_t>((value.second + 60 + step) % 60); break;
-    case Input::fraction: {
-        int32_t unit = 1;
-        for (size_t i = part.runLength; i < 6; ++i) unit *= 10;
-        value.microseconds += step * unit;
-        if (value.microseconds < 0) value.microseconds = 999999;
-        if (value.microseconds > 999999) value.microseconds = 0;
-        break;
+    const auto isPast = [&](const SH_TIME& bound) { return up ? isAfter(value, bound) : isAfter(bound, value); };
+    const bool isPastEnd = isPast(end);
+    if (isPastEnd && isOfYear) setPart(value, input, up ? first : last);
+    if (isPastEnd && input == Input::year && isNone(start)) return false;
+    if ((isPastEnd && !isOfYear) || (up ? isAfter(start, value) : isAfter(value, start))) {
+        if (start.year != no_date)
+            value.year = std::min<int16_t>(start.year, end_year - 1900), value.month = start.month,
+            value.day = start.day;
+        if (start.hour != no_time && mask_.type() != mask_date)
+            value.hour = start.hour, value.minute = start.minute, value.second = start.second,
+            value.microseconds = start.microseconds;
     }
-    case Input::year: {
-        constexpr int32_t first_year = 1800, end_year = 3000, most = 9999;
-        const int64_t next = year + int64_t{step} * increment_;
-        if (next < 0 || next > most || (up ? !highest && next >= end_year : !lowest && next < first_year)) return false;
-        value.year = static_cast<int16_t>(next - 1900);
-        break;
-    }
-    default: return false;
-    }
-
-    const bool turns = part.input == Input::day || part.input == Input::month || part.input == Input::monthName ||
-                       part.input == Input::dayOfYear;
-    if (!turns && isBeyond()) {
-        const SH_TIME* other = up ? lowest : highest;
-        if (other) {
-            take(*other);
-        } else if (part.input == Input::year) {
-            value = before;
-            return false;
-        }
-    }
-    if (up ? lowest && isAfter(*lowest, value) : highest && isAfter(value, *highest)) take(up ? *lowest : *highest);
     return true;
 }
 

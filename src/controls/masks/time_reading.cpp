@@ -25,11 +25,6 @@ using Words = std::span<const Word>;
 
 using Found = std::map<Input, Letters>;   // the parts, in one way to read it
 
-Letters upper(Letters text) {
-    std::ranges::transform(text, text.begin(), platform::upperCode);
-    return text;
-}
-
 bool hasOnly(const Letters& signs, std::u32string_view known) {
     return signs.find_first_not_of(known) == signs.npos;
 }
@@ -39,9 +34,7 @@ public:
     Reader(const Mask& mask, const Letters& old) : mask_(mask), old_(old) {
         for (const Place& place : mask.places()) {
             const Input part = place.input == Input::monthName ? Input::month : place.input;
-            const bool isOfDate =
-                part == Input::year || part == Input::month || part == Input::day || part == Input::dayOfYear;
-            if (isOfDate && (order_.empty() || order_.back() != part)) order_.push_back(part);
+            if (isOfDate(part) && (order_.empty() || order_.back() != part)) order_.push_back(part);
             if (part == Input::literal && !order_.empty() && order_.size() < 3) signs_ += place.literal;
         }
     }
@@ -59,7 +52,7 @@ private:
     std::vector<Word> wordsOf(Letters written) const {
         Letters own = mask_.has(Input::hour) ? U" H UHR " : U" ";
         for (const Place& place : mask_.places()) own += isLetter(place.literal) ? place.literal : ' ';
-        own = upper(own) + U' ';
+        own = upperCase(own) + U' ';
         written.resize(written.find_last_not_of(U" .,:") + 1);
         if (written.size() > 11 && written[7] == '-' && written[10] == 'T') written[10] = ' ';   // 2026-04-05T09:30
         std::vector<Word> words;
@@ -68,7 +61,7 @@ private:
             const auto kindAt = [&](size_t place) { return isDigit(written[place]) ? 2 : isLetter(written[place]); };
             const int32_t kind = kindAt(at);
             for (end = at + 1; kind && end < written.size() && kindAt(end) == kind;) ++end;
-            const Letters text = upper(written.substr(at, end - at));
+            const Letters text = upperCase(written.substr(at, end - at));
             if (kind && own.find(U' ' + text + U' ') == own.npos)
                 words.push_back({std::exchange(signs, {}), text});
             else
@@ -104,44 +97,49 @@ private:
                         entry && std::ranges::find(all, entry->text, &Entry::text) == all.end())
                         all.push_back(*entry);
             if (all.size() == 1) return all[0];
-            if (!all.empty() || ofDate <= 1) return {};
+            if (ofDate <= 1) return {};
         }
     }
 
     std::optional<Entry> entryOf(const Found& found) const {
-        Letters keys, missing;
+        Letters text = old_.empty() ? show(mask_, nullptr).text : old_;
+        size_t caret = 0;
         bool isFull = true;
         const auto& places = mask_.places();
         for (size_t at = mask_.nextInput(0); at < places.size(); at = mask_.nextInput(at + places[at].runLength)) {
-            const auto part = found.find(places[at].input == Input::monthName ? Input::month : places[at].input);
-            if (part == found.end()) {
-                isFull = false;
-                missing += U"00.";   // 7 pm has no minutes
-            } else {
-                Letters digits = part->second;
-                if (places[at].input == Input::fraction)
-                    digits.resize(std::max(digits.size(), places[at].runLength), '0');
-                keys += std::exchange(missing, {}) + digits + U'.';
-            }
+            const Place& place = places[at];
+            const auto part = found.find(place.input == Input::monthName ? Input::month : place.input);
+            const bool isFound = part != found.end();
+            isFull &= isFound;
+            if (!isFound && !found.contains(Input::halfDay)) continue;   // 7 pm has no minutes
+            Letters digits = isFound && place.input != Input::halfDay ? wholePart(place, part->second)
+                             : isFound                                ? part->second
+                                                                      : Letters(place.runLength, '0');
+            if (digits.size() > place.runLength) return {};
+            digits.resize(place.runLength, ' ');
+            text.replace(at, place.runLength, digits);
+            // Behind a part to which no digit can be added the next one follows.
+            const int32_t highest = highestOf(place.input);
+            const bool isDone = isFound && (part->second.size() >= place.runLength ||
+                                            (highest && numberIn(part->second) * 10 > highest));
+            const size_t end = at + place.runLength, next = mask_.nextInput(end);
+            caret = isDone && next < places.size() ? next : end;
         }
-        Edited from = emptyField(mask_);
-        if (!old_.empty()) from.text = old_;
-        const Typed made = typeTime(mask_, from, keys.substr(0, keys.find_last_not_of('.') + 1));
-        const std::optional<SH_TIME> value = timeOf(mask_, made.text);
-        if (!value || made.leftOut) return {};
+        const std::optional<SH_TIME> value = timeOf(mask_, text);
+        if (!value) return {};
         const bool hasMore = std::ranges::any_of(found, [&](const auto& part) {
             const bool isNamed = part.first == Input::month && mask_.has(Input::monthName);
             return !mask_.has(part.first) && !isNamed && numberIn(part.second);
         });
-        return Entry{show(mask_, &*value).text, made.caret, isFull, hasMore};
+        return Entry{show(mask_, &*value).text, caret, isFull, hasMore};
     }
 
     // ---- the time
 
     bool readTime(Words words, Found& found) const {
         // 7.16.1931 has none, whatever the mask shows of it.
-        const bool isClear = mask_.has(Input::hour) || (words.size() > 1 && words[1].signs == U":");
-        if (!order_.empty() && (!isClear || words[0].signs.find_first_of(U" ,") == Letters::npos)) return false;
+        if (!order_.empty() && (!mask_.has(Input::hour) || words[0].signs.find_first_of(U" ,") == Letters::npos))
+            return false;
         Letters half;
         for (; words.size() > 1 && !words.back().isNumber(); words = words.first(words.size() - 1))
             half = words.back().text + half;   // p.m.
@@ -172,7 +170,7 @@ private:
     // A letter is one only where the mask has halves. Who writes none means one of 24 hours, but that of an old value stays where it can.
     bool readHalf(const Letters& half, Found& found) const {
         const auto isHalf = [&](const Letters& own, std::u32string_view usual) {
-            return !half.empty() && (usual.starts_with(half) || upper(own).starts_with(half));
+            return !half.empty() && (usual.starts_with(half) || upperCase(own).starts_with(half));
         };
         const bool isMorning = isHalf(region().morning, U"AM"), isAfternoon = isHalf(region().afternoon, U"PM");
         if (!half.empty() && (isMorning == isAfternoon || (half.size() == 1 && !mask_.hasHalfDay()))) return false;
@@ -200,8 +198,8 @@ private:
         const auto isKnown = [](const Word& each) { return each.isNumber() && hasOnly(each.signs, U" .,/-"); };
         if (numbers.empty() || !std::ranges::all_of(numbers, isKnown)) return {};
         // 12/26 10 has no year, or no time.
-        const Word& last = numbers.back();
-        const bool mayBeHour = mask_.has(Input::hour) && last.signs == U" " && last.text.size() == 2;
+        const bool mayBeHour =
+            mask_.has(Input::hour) && numbers.back().signs == U" " && numbers.back().text.size() == 2;
         if (mayBeHour && numbers.size() > 2 && numbers[1].signs != U" ") return {};
         std::vector<Found> all;
         for (std::vector<Input> order : ordersFor(numbers, words.size() == 3)) {
@@ -288,12 +286,6 @@ std::optional<Entry> readTime(const Mask& mask, const Letters& written, const Le
     const Letters empty = show(mask, nullptr).text;   // also when it is typed, or copied
     const bool isNothing = isBlank(mask, written) && written.find('0') != written.npos;
     if (isNothing && (mask.type() != mask_time || written == empty)) return Entry{.text = empty};
-    const auto isShown = [](const Place& place, char32_t letter) {
-        return place.input != Input::literal || place.literal == letter;
-    };
-    if (std::ranges::equal(mask.places(), written, isShown))
-        if (const std::optional<SH_TIME> value = timeOf(mask, written))
-            return Entry{show(mask, &*value).text, written.size(), true};
     return Reader(mask, old).read(written);
 }
 

@@ -89,14 +89,7 @@ Typed type(const Mask& mask, const Edited& from, const Letters& keys) {
 
 bool beginsValue(const Mask& mask, const Edited& from) {
     if (!mask.isNumber()) return from.caret <= mask.nextInput(0);
-    const Shown empty = show(mask, nullptr);
-    const auto isHeld = [&](size_t place) {   // by the zeros of 0,000.00, or a plus
-        return empty.text[place] == '0' || isPlusOrMinus(empty.text[place]) ||
-               (isNumberLiteral(empty.text, place) && empty.text[place + 1] == '0');
-    };
-    size_t place = empty.caret;
-    while (place < empty.text.size() && isHeld(place)) ++place;
-    return !from.isZeroLeft && from.text == empty.text && from.caret <= place;
+    return !from.isZeroLeft && from.text == show(mask, nullptr).text && isBeforePoint(mask, from);
 }
 
 // ---- pasting --------------------------------------------------------------------------------------------------------
@@ -106,7 +99,7 @@ namespace {
 // Copied from a field with this mask: parts that aren't full keep their places, as in  9:30 for ##:##. But a blank before letters belongs to
 // what stands around them.
 bool isAsShown(const Mask& mask, const Letters& text) {
-    if (!hasLiteralsOf(mask, text) || (text[0] == ' ' && accepted(mask, 0, ' '))) return false;
+    if (!mask.hasLiterals() || !hasSignsOf(mask, text) || (text[0] == ' ' && accepted(mask, 0, ' '))) return false;
     for (size_t place = 0; place < text.size(); ++place)
         if (mask.inputAt(place) != Input::literal && text[place] != ' ' && !accepted(mask, place, text[place]))
             return false;
@@ -159,19 +152,13 @@ Edited eraseSelected(const Mask& mask, const Letters& text, size_t from, size_t 
 
 namespace {
 
-// What the place shows when it is empty. A half of the day stays: there are only two.
-void blank(const Mask& mask, Letters& text, size_t place) {
-    if (mask.isText() || mask.inputAt(place) == Input::monthName)
-        text[place] = ' ';
-    else if (mask.inputAt(place) != Input::halfDay)
-        text[place] = '0';
-}
-
 Edited eraseAt(const Mask& mask, const Edited& now, size_t place, size_t caret) {
     Edited next{now.text, caret};
     if (mask.inputAt(place) == Input::literal) return next;
     if (mask.isTime() || mask.hasLiterals()) {
-        blank(mask, next.text, place);
+        // A half of the day stays: there are only two.
+        const bool isBlankWhenEmpty = show(mask, nullptr).text[place] == ' ';
+        if (mask.inputAt(place) != Input::halfDay) next.text[place] = isBlankWhenEmpty ? ' ' : '0';
         return next;
     }
     next.text.erase(place, 1);   // the rest moves up
@@ -180,20 +167,15 @@ Edited eraseAt(const Mask& mask, const Edited& now, size_t place, size_t caret) 
     return next;
 }
 
-bool isBehindHalfDay(const Mask& mask, size_t caret) {
-    return mask.isTime() && mask.hasHalfDay() && caret > mask.halfDayPlace();
-}
-
 }   // namespace
 
 Edited eraseBefore(const Mask& mask, const Edited& now, bool goesOn) {
     if (mask.isNumber()) return eraseNumberBefore(mask, now);
     size_t place = now.caret;
-    const auto isUnseen = [&](size_t at) { return now.text[at] == ' ' && mask.inputAt(at) != Input::literal; };
-    if (mask.isText() && mask.hasLiterals())
-        while (place > 0 && isUnseen(place - 1)) --place;
-    if (mask.isTime())
-        while (place > 0 && mask.inputAt(place - 1) == Input::literal) --place;
+    const auto isPassed = [&](size_t at) {   // signs of a date, and places that nobody sees
+        return mask.inputAt(at) == Input::literal ? mask.isTime() : mask.hasLiterals() && now.text[at] == ' ';
+    };
+    while (place > 0 && isPassed(place - 1)) --place;
     if (place == 0) return now;
     const Edited next = eraseAt(mask, now, place - 1, place - 1);
     const Edited empty = emptyField(mask);
@@ -202,15 +184,9 @@ Edited eraseBefore(const Mask& mask, const Edited& now, bool goesOn) {
 }
 
 Edited eraseAfter(const Mask& mask, const Edited& now, bool goesOn) {
+    if (mask.isNumber()) return eraseNumberAfter(mask, now, goesOn);
     const Edited empty = emptyField(mask);
-    if (mask.isNumber()) {
-        const Edited next = eraseNumberAfter(mask, now, goesOn);
-        // .00 may be left of a number, and . of none.
-        const bool isNothing =
-            goesOn && !next.isZeroLeft && !hasZerosLeft(mask, next.text) && doubleOf(numberOf(mask, next.text)) == 0;
-        return isNothing ? empty : next;
-    }
-    if (now.caret >= now.text.size() || isBehindHalfDay(mask, now.caret)) return now;
+    if (now.caret >= now.text.size()) return now;
     const bool isLiteral = mask.inputAt(now.caret) == Input::literal;
     const size_t place = mask.isTime() && isLiteral ? mask.nextInput(now.caret) : now.caret + 1;
     const Edited next = eraseAt(mask, now, now.caret, place < now.text.size() ? place : now.caret + 1);

@@ -58,16 +58,17 @@ Edited eraseBefore(const Mask& mask, const Edited& now, bool goesOn);
 Edited eraseAfter(const Mask& mask, const Edited& now, bool goesOn);
 
 // ---- texts (text_typing.cpp)
-// As it is kept at this place for input; nothing when it can't stand there.
-std::optional<char32_t> accepted(const Mask& mask, size_t place, char32_t typed);
 Typed typeText(const Mask& mask, const Edited& from, const Letters& keys);
 
 // ---- dates and times (time_typing.cpp)
 Typed typeTime(const Mask& mask, const Edited& from, const Letters& keys);
+// What was typed of a part, as if no more followed: 3 is 03, and 26 is 2026. Nothing for what it can't be.
+Letters wholePart(const Place& part, const Letters& typed);
 
 // ---- numbers (number_typing.cpp)
 bool isPlusOrMinus(char32_t typed);   // also the longer minus of a page
 Typed typeNumber(const Mask& mask, const Edited& from, const Letters& keys);
+bool isBeforePoint(const Mask& mask, const Edited& now);   // or right there
 // As it is written with a decimal sign that was forgotten: 12.50 of 1,250.00. Empty unless this sign is all that is typed, between the digits: in 12.5
 // they are those behind it.
 Letters withPoint(const Mask& mask, const Edited& from, const Letters& keys);
@@ -75,8 +76,7 @@ bool hasEachPlace(const Mask& mask);   // who types all of 000.00 means 123.45
 Edited eraseNumber(const Mask& mask, const Edited& now, size_t from, size_t to);
 Edited eraseNumberBefore(const Mask& mask, const Edited& now);
 Edited eraseNumberAfter(const Mask& mask, const Edited& now, bool goesOn);
-// More zeros lead it than hold the places of an empty number: they are what erasing has left of 1,000 or 10,050.
-bool hasZerosLeft(const Mask& mask, const Letters& text);
+// As it is shown when somebody has finished: without the zeros that erasing has left of 1,000 or 10,050.
 Letters withoutZerosLeft(const Mask& mask, const Letters& text);
 bool isNumberLiteral(const Letters& text, size_t place);   // not a part of the number, such as a separator
 
