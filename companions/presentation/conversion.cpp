@@ -168,7 +168,7 @@ std::optional<Value> plainValue(std::string_view text, Type type) {
     return numberOf(text, type);
 }
 
-std::optional<Value> typedValue(std::string_view text, Type type, DateOrder order) {
+std::optional<Value> typedValue(std::string_view text, Type type) {
     if (hasBytes(type)) return plainValue(text, type);
     text = platform::trimmed(text);
     if (text.empty()) return Value::null(type);
@@ -179,7 +179,7 @@ std::optional<Value> typedValue(std::string_view text, Type type, DateOrder orde
         const size_t colon = text.find(':'), point = text.rfind('.');
         const bool lacksHours = colon != text.npos && colon == text.rfind(':') && point != text.npos && point > colon;
         if (type == Type::time ? lacksHours : lacksYear(text)) return {};   // 1:23.45 isn't 1:23:45
-        if (shdtParseInOrder(&time, copy.c_str(), kind, order)) return plainTime(text, type);
+        if (shdtParse(&time, copy.c_str(), kind)) return plainTime(text, type);
         return time.year == no_year ? std::nullopt : std::optional(Value::of(time, type));
     }
     if (!shNormalizeTypedReal(copy.data(), copy.c_str())) return {};   // 12,50 isn't 1250

@@ -14,8 +14,6 @@
 
 namespace presentation {
 
-using dates::DateOrder;
-
 // The value in another type. Nothing when it has no meaning there, or no room: "x" as a number, 3000000000 as a date.
 std::optional<Value> converted(const Value& value, Type type, std::string& memory);   // a new text lies in `memory`
 // The same on its way from one place to another, such as an item and a script, each with its own writer of texts. Scripts write as people do,
@@ -25,7 +23,7 @@ std::optional<Value> converted(const Value& value, WrittenBy from, Type type, Wr
 std::optional<Value> writtenValue(std::string_view text, Type type, WrittenBy writer = WrittenBy::database);
 // What a script or another program has written. An empty text is null, but for a column of texts. Of what people type more is understood, and
 // refused: rows/entering.h.
-std::optional<Value> typedValue(std::string_view text, Type type, DateOrder order = DateOrder::of_settings);
+std::optional<Value> typedValue(std::string_view text, Type type);
 // Pages and spreadsheets write blanks that don't break around digits, and a minus of their own: here they are those of the keyboard.
 std::string withPlainSigns(std::string_view text);
 std::string inLowerCase(std::string text);

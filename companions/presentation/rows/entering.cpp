@@ -44,20 +44,6 @@ std::optional<std::string> dataOf(const Part& part, const Choices& choices, cons
     return part.edit.editable || text.empty() ? std::optional(text) : std::nullopt;
 }
 
-// By the text of this value a column shows how it writes dates and times: no part can be taken for another one.
-Value lastEvening(Type type) {
-    const std::string text = "2026-12-31 16:45";
-    return *plainValue(type == Type::date ? text.substr(0, 10) : type == Type::time ? text.substr(11) : text, type);
-}
-
-// 12.2026 doesn't tell where a day would stand.
-DateOrder dateOrderIn(const std::string& shown) {
-    const size_t year = shown.find("26"), month = std::min(shown.find("12"), shown.find("Dec")), day = shown.find("31");
-    if (month == shown.npos || day == shown.npos) return DateOrder::of_settings;
-    if (year < std::min(month, day)) return DateOrder::year_first;
-    return day < month ? DateOrder::day_first : DateOrder::month_first;
-}
-
 // The mask has made a value of what was typed: it comes as the settings have it, without a unit.
 bool isFromMask(const Part& part, bool isUnmasked) {
     return part.edit.style == EditStyle::mask && !isUnmasked;
@@ -108,20 +94,9 @@ std::optional<std::string> inputFor(const std::string& mask, const std::string& 
 }
 
 // With any parts, in the order that the column shows.
-std::optional<Value> typedTime(Presentation& presentation, const Part& part, const std::string& text, bool isUnmasked) {
-    const Value last = lastEvening(part.type);
-    const std::string usual = typedText(last),
-                      shown = isFromMask(part, isUnmasked) ? usual : shownText(presentation, part.column, last);
-    std::string mask;
-    if (part.type != Type::time) {
-        constexpr const char* days[] = {"mm/dd/yyyy", "dd/mm/yyyy", "yyyy/mm/dd"};
-        const DateOrder order = dateOrderIn(shown);
-        mask = days[static_cast<size_t>(order == DateOrder::of_settings ? dateOrderIn(usual) : order)];
-        for (const char sign : {'-', '.'})   // which also tell the order
-            if (shown.find(std::string("26") + sign) != shown.npos) std::ranges::replace(mask, '/', sign);
-    }
-    if (part.type != Type::date) mask += shown.find("16") == shown.npos ? " hh:mm:ss:ffffff AM/PM" : " hh:mm:ss:ffffff";
+std::optional<Value> typedTime(const Part& part, const std::string& text, bool isUnmasked) {
     const ShortMemory data;
+    const std::string mask = isFromMask(part, isUnmasked) ? "" : part.format;
     const void* const time = dataFor(data, mask, maskType(part.type), text);
     return time ? std::optional(Value::of(*static_cast<const SH_TIME*>(time), part.type)) : std::nullopt;
 }
@@ -169,18 +144,12 @@ std::string importedData(Presentation& presentation, const Part& part, const std
 }
 
 // 05.04.2026 is written as a column with dd.mm.yyyy shows dates, also where the settings have 04/05/2026.
-std::optional<Value> importedTime(Presentation& presentation, const Part& part, const std::string& text) {
-    const auto signIn = [](const std::string& date) {
-        const size_t at = date.find_first_not_of("0123456789 ");
-        return at == date.npos ? '\0' : date[at];
-    };
-    const char sign = signIn(text);
-    const Value last = lastEvening(part.type);
-    const bool isOther = sign && sign != signIn(typedText(last));
-    const std::string shown = isOther ? shownText(presentation, part.column, last) : "";
-    const DateOrder order = shown.find(sign) == shown.npos ? DateOrder::of_settings : dateOrderIn(shown);
-    const std::optional<Value> value = typedValue(text, part.type, order);
-    return value || order != DateOrder::year_first ? value : typedValue(text, part.type);
+std::optional<Value> importedTime(const Part& part, const std::string& text) {
+    const size_t sign = text.find_first_not_of("0123456789 ");
+    const std::string usual = typedText(*plainValue("2026-12-31", Type::date));
+    const bool isOfColumn =
+        sign != text.npos && part.format.find(text[sign]) != text.npos && usual.find(text[sign]) == text.npos;
+    return isOfColumn && part.type != Type::time ? typedTime(part, text, true) : typedValue(text, part.type);
 }
 
 // Spreadsheets copy numbers as they show them: "7.50 €", "7.5 %" and "(7.50)", if the column shows them so, too.
@@ -227,8 +196,7 @@ std::optional<Value> valueFor(Presentation& presentation, const Part& part, cons
     const int32_t limit = part.edit.limit > 0 ? part.edit.limit : part.length;
     if (part.type == Type::text && limit > 0 && texts::characterCount(memory) > limit) return {};
     if (isChoice || hasBytes(part.type)) return plainValue(memory, part.type);
-    return isTime(part.type) ? typedTime(presentation, part, memory, typed.isUnmasked)
-                             : typedNumber(part, memory, typed.isUnmasked);
+    return isTime(part.type) ? typedTime(part, memory, typed.isUnmasked) : typedNumber(part, memory, typed.isUnmasked);
 }
 
 // A condition that null leaves open asks for no value: `discount < 50` is good without a discount. An empty text is a text to it.
@@ -292,8 +260,7 @@ std::string textFor(Presentation& presentation, uint32_t column, const Value& va
     if (!isTime(value.type)) return typedText(value);
     // As it is shown, if that can be typed.
     for (const std::string& text : {shown, typedText(value)})
-        if (const auto typed = typedTime(presentation, part, text, isUnmasked); typed && sameValue(*typed, value))
-            return text;
+        if (const auto typed = typedTime(part, text, isUnmasked); typed && sameValue(*typed, value)) return text;
     return plain;
 }
 
@@ -441,8 +408,7 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, View
 std::optional<Value> importedValue(Presentation& presentation, const Part& part, std::string& text) {
     const bool isText = part.type == Type::text;
     text = isText ? importedData(presentation, part, text) : withPlainSigns(text);
-    std::optional<Value> value =
-        isTime(part.type) ? importedTime(presentation, part, text) : typedValue(text, part.type);
+    std::optional<Value> value = isTime(part.type) ? importedTime(part, text) : typedValue(text, part.type);
     if (!value && isNumber(part.type)) value = importedNumber(presentation, part, text);
     if (!value && isNumber(part.type))
         if (const std::string data = importedData(presentation, part, text); data != text)

@@ -47,8 +47,9 @@ void* KZE_FmtUnformatData_NoWinHandle(const KZE_CREATEINFO* info, const char* te
             return handOutText(mask.isPercent() ? hundredthOf(*number) : *number, info->context, info->pool);
         }
         if (mask.isTime()) {
-            const std::optional<Entry> entry = readTime(mask, withoutBlanks(written));
-            const std::optional<SH_TIME> value = entry && !entry->hasMore ? timeOf(mask, entry->text) : std::nullopt;
+            const Mask all = withAllParts(mask);
+            const std::optional<Entry> entry = readTime(all, withoutBlanks(written));
+            const std::optional<SH_TIME> value = entry && !entry->hasMore ? timeOf(all, entry->text) : std::nullopt;
             return value ? handOutTime(*value, info->context, info->pool) : nullptr;
         }
         const std::optional<std::string> shown = pasted(mask, written);

@@ -34,5 +34,7 @@ bool hasSignBehind(const Letters& keys);
 std::optional<std::string> numberIn(const Mask& mask, const Letters& written);
 // Or a date, or both. Of an old value, as the mask shows it, the parts stay that aren't written.
 std::optional<Entry> readTime(const Mask& mask, const Letters& written, const Letters& old = {});
+// A mask for somebody who sees dates and times so, and may type more than is shown.
+Mask withAllParts(const Mask& shown);
 
 }   // namespace masks

@@ -282,6 +282,24 @@ private:
 
 }   // namespace
 
+Mask withAllParts(const Mask& shown) {
+    const auto monthOf = [](const Mask& mask) {
+        return std::min(mask.placeOf(Input::month), mask.placeOf(Input::monthName));
+    };
+    const bool tellsOrder = shown.has(Input::day) && monthOf(shown) < shown.places().size();   // 12.2026 doesn't
+    const Mask date = tellsOrder ? shown : Mask("[date]", mask_date);
+    const size_t year = date.placeOf(Input::year), month = monthOf(date), day = date.placeOf(Input::day);
+    std::string all = day < month ? "dd/mm/yyyy" : "mm/dd/yyyy";
+    if (year < std::min(month, day)) {
+        const char32_t sign =
+            date.places()[year + date.places()[year].runLength].literal;   // which tells the order, too
+        all = sign == '-' ? "yyyy-mm-dd" : sign == '.' ? "yyyy.mm.dd" : "yyyy/mm/dd";
+    }
+    if (shown.type() == mask_time) all = "";
+    if (shown.type() != mask_date) all += shown.hasHalfDay() ? " hh:mm:ss:ffffff AM/PM" : " hh:mm:ss:ffffff";
+    return {all.c_str(), shown.type()};
+}
+
 std::optional<Entry> readTime(const Mask& mask, const Letters& written, const Letters& old) {
     const Letters empty = show(mask, nullptr).text;   // also when it is typed, or copied
     const bool isNothing = isBlank(mask, written) && written.find('0') != written.npos;

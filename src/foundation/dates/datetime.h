@@ -25,10 +25,4 @@ constexpr bool needsFourDigits(const SH_TIME& date) {   // 3/7/38 would be a day
     return year > 0 && yearOfTwoDigits(year % 100) != year;
 }
 
-// In which a text has its month, day and year. A first number of four digits is a year in any case.
-enum class DateOrder : int32_t { of_settings = -1, month_first, day_first, year_first };
-
 }   // namespace dates
-
-// `shdtParse` for a text whose order is known, such as that of a field that shows 31.12.2026.
-KZ_API int32_t shdtParseInOrder(SH_TIME* out, const char* text, int32_t kind, dates::DateOrder order);

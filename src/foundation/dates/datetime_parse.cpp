@@ -44,8 +44,7 @@ constexpr struct {
 
 class DateText {
 public:
-    DateText(const char* text, int32_t kind, DateOrder order)
-        : at_(text), kind_(kind), order_(static_cast<int32_t>(order)) {
+    DateText(const char* text, int32_t kind) : at_(text), kind_(kind) {
         first_ = position_ = kind == parse_time ? first_of_time : 0;
         last_ = kind == parse_time || kind == parse_date_time ? fraction : first_of_time - 1;
     }
@@ -77,7 +76,7 @@ public:
     }
 
 private:
-    static constexpr int32_t missing = static_cast<int32_t>(DateOrder::of_settings);
+    static constexpr int32_t missing = -1;
 
     int32_t valueOrZero(Field field) const { return values_[field] == missing ? 0 : values_[field]; }
 
@@ -187,7 +186,7 @@ private:
 
     const char* at_;
     int32_t kind_;
-    int32_t order_;                     // of the date; when it is missing, the setting is read once it counts
+    int32_t order_ = missing;           // of the date; the setting is read once it counts
     int32_t first_, position_, last_;   // of the fields: where the text begins, what is next, what may be
     bool closed_ = false;               // nothing may follow
     int32_t values_[field_count] = {missing, missing, missing, missing, missing, missing, missing};
@@ -196,12 +195,8 @@ private:
 }   // namespace
 
 int32_t shdtParse(SH_TIME* out, const char* text, int32_t kind) {
-    return shdtParseInOrder(out, text, kind, DateOrder::of_settings);
-}
-
-int32_t shdtParseInOrder(SH_TIME* out, const char* text, int32_t kind, DateOrder order) {
     if (!out || !text) return bad_text;
-    DateText date(text, kind, order);
+    DateText date(text, kind);
     Fault fault = date.read();
     if (!fault) date.store(out);
     return fault;
