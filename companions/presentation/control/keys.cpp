@@ -5,7 +5,6 @@
 #include "control/rich_text.h"
 #include "control/screen.h"
 #include "engine/presentation_engine.h"
-#include "platform/clock.h"
 #include "platform/text.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"
@@ -100,31 +99,15 @@ bool leadsToOthers(uint32_t key, bool isControl) {   // fields or rows
     }
 }
 
-thread_local uint32_t text_until =
-    0;   // where nobody can type: what comes before then goes on with it, and presses nothing. 0 for none
-
-bool goesOnWithText() {
-    const auto now = static_cast<uint32_t>(GetMessageTime());
-    if (!text_until || !platform::isInputBefore(now, text_until) || !platform::isTyping(now)) return false;
-    text_until = now + platform::time_between_letters;
-    return true;
-}
-
-// In a check box, radio buttons or a document; false elsewhere.
 bool changeMark(Presentation& presentation, uint32_t key) {
     const View& view = presentation.view;
-    const Part* const field = currentField(presentation);
-    if (!field || !isEditable(presentation.description, *field)) return false;
-    const EditStyle style = field->edit.style;
-    const bool isMark = style == EditStyle::document || style == EditStyle::check || style == EditStyle::radio;
-    if (isMark && key == VK_SPACE && goesOnWithText()) return true;
-    if (style == EditStyle::document)
-        return key == VK_SPACE && (platform::isKeyHeld() || activateDocument(presentation, view.row(), view.column, 0));
-    if (style == EditStyle::check && key == VK_SPACE) {
-        if (!platform::isKeyHeld()) turnCheck(presentation);
-        return true;
+    if (!isInMark(presentation)) return false;
+    const EditStyle style = currentField(presentation)->edit.style;
+    if (style != EditStyle::radio) {
+        if (key != VK_SPACE || platform::isKeyHeld()) return key == VK_SPACE;
+        if (style == EditStyle::document) return activateDocument(presentation, view.row(), view.column, 0);
+        return turnCheck(presentation), true;
     }
-    if (style != EditStyle::radio) return false;
     const int32_t step = key == VK_LEFT ? -1 : key == VK_RIGHT || key == VK_SPACE ? 1 : 0;
     const std::vector<Choice> choices = choicesOf(presentation, view.column);
     if (!step || choices.empty()) return false;
@@ -138,6 +121,13 @@ bool changeMark(Presentation& presentation, uint32_t key) {
 }
 
 }   // namespace
+
+bool isInMark(const Presentation& presentation) {
+    const Part* const field = currentField(presentation);
+    if (!field || !isEditable(presentation.description, *field)) return false;
+    const EditStyle style = field->edit.style;
+    return style == EditStyle::check || style == EditStyle::radio || style == EditStyle::document;
+}
 
 int32_t tellKey(Presentation& presentation, uint32_t key) {
     const int64_t flags = (isDown(VK_SHIFT) ? 1 : 0) | (isDown(VK_CONTROL) ? 2 : 0);
@@ -188,7 +178,7 @@ void typeLetter(Presentation& presentation, uint32_t letter) {
     const Held held = presentation.shared_from_this();
     const View& view = presentation.view;
     const uint32_t column = view.column;
-    if (letter > ' ') text_until = static_cast<uint32_t>(GetMessageTime()) + platform::time_between_letters;
+    if (letter > ' ') platform::loseLetter(presentation.window);
     if (letter < ' ' || (view.row() && isOpen(presentation, column))) return;
     if (!column) presentation.view.kept.reset();   // he isn't led back, where this letter would be missing
     if (!column || !view.row() || (column == view.clickedColumn && view.row() == view.clickedRow))

@@ -68,6 +68,7 @@ void turnCheck(Presentation& presentation);                         // the curre
 
 int32_t tellKey(Presentation& presentation, uint32_t key);       // its answer `stop`: the key is not to count
 bool pressKey(Presentation& presentation, uint32_t key);         // false when it isn't for the presentation
+bool isInMark(const Presentation& presentation);   // a check box, radio buttons or a document: nobody can type there
 void typeLetter(Presentation& presentation, uint32_t letter);    // where no control gets it
 bool pressLetter(Presentation& presentation, uint32_t letter);   // with Alt
 uint32_t lastLetter();

@@ -300,7 +300,8 @@ intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
     case WM_KILLFOCUS: loseKeys(own, static_cast<HWND>(word)); return 0;
     case WM_GETDLGCODE:
-        return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_WANTTAB |
+        // Where it is asked about a letter, that isn't for a button of the window.
+        return DLGC_WANTARROWS | DLGC_WANTTAB | (value || !isInMark(own) ? DLGC_WANTCHARS : 0) |
                (word == VK_ESCAPE && own.view.typed ? DLGC_WANTALLKEYS : 0);
     case WM_KEYDOWN:
         endClick();
