@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "platform/lasting.h"
+#include "toolkit/window.h"
 
 namespace presentation::handles {
 
@@ -70,6 +71,11 @@ void forget(uint32_t object) {
     if (!presentation) return;
     presentation->instance = nullptr;
     if (presentation->window) detach(presentation->window);
+}
+
+HWND windowAround(HWND control) {
+    while (control && !find(control)) control = GetParent(control);
+    return control;
 }
 
 Held find(uint32_t windowOrObject) {

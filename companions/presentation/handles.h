@@ -15,6 +15,7 @@ void attach(HWND window, const Held& presentation);   // both numbers lead to it
 void detach(HWND window);
 void forget(uint32_t object);
 Held find(uint32_t windowOrObject);   // empty for none
+HWND windowAround(HWND control);      // of a presentation, or that itself; 0 for none
 
 // A part that scripts have an object for: `store.Parts.total.format`. It doesn't hold the presentation.
 struct PartAccess {

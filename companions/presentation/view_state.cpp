@@ -55,25 +55,14 @@ bool View::isOnlySelected(Place place) const {
                                                         [&](Place each) { return each != place && isSelected(each); }));
 }
 
-bool View::isRowSeen() const {
-    if (!window || !row_ || (ends.empty() ? !rowHeight : row_ > ends.size())) return false;
-    const int32_t room = platform::clientArea(window).height() - aroundRows;
-    const int64_t begin = ends.empty() ? int64_t{row_ - 1} * rowHeight : row_ == 1 ? 0 : ends[row_ - 2];
-    const int64_t end = ends.empty() ? begin + rowHeight : ends[row_ - 1];
-    return end > top && begin < int64_t{top} + room;
-}
-
 void View::rowsChanged(const RowsChange& change) {
     ++changes;
     if (change.kind != RowsChange::item) wasUnprompted = platform::isUnprompted();
-    const uint32_t before = row_;
-    const bool wasSeen = change.kind != RowsChange::item && isRowSeen();
     if (change.kind == RowsChange::changing || change.kind == RowsChange::resetting)
         withinMemory(false, [&] { return keepSeen(presentation_), true; });
     else
         changed();
     followRow(change);
-    bringsRow |= wasSeen && row_ != before;
 }
 
 void View::reopen() {
@@ -82,26 +71,16 @@ void View::reopen() {
 
 void View::loseRow(const RowsChange& change) {   // while it can still be read
     const Place place = rows_->placeOf(row_);
-    const bool areReset = change.kind == RowsChange::resetting;
-    const bool isKept = platform::isUnprompted() || areReset;
-    if (window && place != no_place)
-        withinMemory(false, [&] {
-            if (place == told.place) {
-                const bool isEnough = platform::isUnprompted() || toldAfter == platform::lastInput();
-                told.kept = isEnough ? std::make_shared<KeptRow>(keepRow(presentation_, place)) : nullptr;
-            }
-            if (isKept) keepPlace(presentation_, place);
-            if (isKept && areReset) keepSelected(presentation_, place);
-            return true;
-        });
+    if (window && place != no_place && (change.kind == RowsChange::resetting || platform::isUnprompted()))
+        withinMemory(false, [&] { return keepPlace(presentation_, place), true; });
     typed.reset();
-    if (!isSelected(selectedFrom)) return;
     const int32_t waits = waitsOf(presentation_);
-    selectedGoneWithin = std::min(selectedGoneWithin.value_or(waits), waits);
+    if (isSelected(selectedFrom)) selectedGoneWithin = std::min(selectedGoneWithin.value_or(waits), waits);
 }
 
-// Where that row stands then, or the nearest one that stays: the next one, or else the last.
-View::After View::after(const RowsChange& change, uint32_t row) const {
+// Where the current row stands then, or the nearest one that stays: the next one, or else the last. And whether it is the same one.
+std::pair<uint32_t, bool> View::after(const RowsChange& change) const {
+    uint32_t row = row_;
     if (!row) return {};
     if (change.order) {
         const auto find = [&] { return rowAmong(*change.order, rows_->list(Buffer::main), row); };
@@ -115,6 +94,7 @@ View::After View::after(const RowsChange& change, uint32_t row) const {
 
 void View::followRow(const RowsChange& change) {
     for (Letter& letter : letters) letter.row.follow(presentation_, change);
+    clicked.follow(presentation_, change);
     switch (change.kind) {
     case RowsChange::item:
     case RowsChange::inserted:
@@ -122,12 +102,11 @@ void View::followRow(const RowsChange& change) {
     case RowsChange::reordered: return;
     case RowsChange::resetting: return loseRow(change);
     case RowsChange::changing: {
-        const After now = after(change, row_), clicked = clickedRow == row_ ? now : after(change, clickedRow);
-        if (!now.stays) loseRow(change);
-        clickedRow = clicked.stays ? clicked.row : 0;   // a menu works with it
+        const auto [now, stays] = after(change);
+        if (!stays) loseRow(change);
         if (!row_ && change.added) reopen();
         // There has to be a current one.
-        row_ = row_ ? now.row : change.added || (change.order && !change.order->empty());
+        row_ = row_ ? now : change.added || (change.order && !change.order->empty());
         return;
     }
     case RowsChange::retrieved:
@@ -139,9 +118,8 @@ void View::followRow(const RowsChange& change) {
         top = 0;
         rowHeight = 0;
         ends.clear();
-        told.follow(presentation_, change);
+        told.place = no_place;
         if (kept) kept->idsBeginAnew();
-        for (Seen& each : seen) each.place = no_place;
         selectNone();
         selectedFrom = no_place;
         selectedGoneWithin.reset();

@@ -325,12 +325,14 @@ TEST(MovingRows, StayWhereSomebodyTypesWhenTheWheelTurnsOverTheirForm) {
     }});
 }
 
-// Somebody types without looking, one Tab too early. The blank in his text is none that presses.
+// Somebody types without looking, one Tab too early. The blank in his text is none that presses, and no letter is a button's.
 TEST(MovingRows, ArentTickedByAText) {
     Application application(
         windowWith("rowscape(processing=form) column(name=id type=long edit.style=check) "
                    "column(name=name edit.style=radio value(show=Good data=G) value(show=Bad data='name 3')) "
-                   "column(name=total type=decimal) column(name=state)"));
+                   "column(name=total type=decimal) column(name=state)",
+                   "type page from PushButton within main\n string Text = \"&Page\"\nend type\n"
+                   "event page.Clicked ()\n list.SetItem(1, 4, \"pressed\")\nend event\n"));
     std::string before;
     application.run({[&] {
                          SetFocus(application.window("list"));

@@ -466,6 +466,7 @@ TEST(PersonAtARowscape, StaysInTheNewRowThatHeHasSaved) {
             "public function string Add ()\n list.ScrollToRow(list.InsertRow(0))\n list.SetColumn(2)\n"
             " list.SetFocus()\n return \"\"\nend function\n"
             "event Timer ()\n Save()\nend event\n"
+            "event list.RowChanged ()\n main.Tag += \"told\"\nend event\n"
             "public function string Save ()\n DataStore far\n far = create DataStore\n"
             " far.Create(list.Describe(\"rowscape.syntax\"))\n list.AcceptText()\n " +
                 script +
@@ -479,8 +480,10 @@ TEST(PersonAtARowscape, StaysInTheNewRowThatHeHasSaved) {
                 type(name);
             }
             if (isByTimer) {
+                application.call("main", "Told");
                 PostMessageA(application.window("main"), WM_TIMER, 1, 0);
                 serveMessages();
+                EXPECT_EQ(application.call("main", "Told"), "");   // it is still his row
                 type("e");
                 press({VK_TAB});
             } else {

@@ -56,6 +56,25 @@ TEST(PersonAtARowscape, GoesOnWithAHalfTypedText) {
     }
 }
 
+// Who has gone from another window to another field has left this one, and types its value anew when he comes back.
+TEST(PersonAtARowscape, TypesAnewInAFieldThatWasLeftByWayOfAnotherWindow) {
+    Application application(windowWith("rowscape(processing=grid) " + columns));
+    application.run({[&] {
+        const HWND away = CreateWindowExA(0, "edit", "", WS_VISIBLE, 0, 0, 90, 90, 0, 0, nullptr, nullptr);
+        SetFocus(application.window("list"));
+        press({VK_HOME});
+        for (const HWND next : {away, application.window("other"), application.window("list")}) {
+            SetFocus(next);
+            serveMessages();
+        }
+        type("x");
+        press({VK_RETURN});
+        EXPECT_EQ(application.call("main", "Name"), "x");
+        DestroyWindow(away);
+        close(application);
+    }});
+}
+
 // Whoever is rung up in the middle of a time or a number saves it, or looks something up in another window, and goes on.
 TEST(PersonAtARowscape, GoesOnWithAHalfFilledMask) {
     struct Case {

@@ -22,7 +22,8 @@ struct Part;
 struct Presentation;
 
 // Send RowChanging, RowChanged and ItemChangeFocus, and take over what was typed before. 1, or -1 when it is refused.
-int32_t goToRow(Presentation& presentation, uint32_t row, bool isByMouse = false);   // which selects rows by itself
+// The mouse selects rows by itself. `next` is the field to which the person goes on: scripts hear of it then.
+int32_t goToRow(Presentation& presentation, uint32_t row, bool isByMouse = false, uint32_t next = 0);
 int32_t goToColumn(Presentation& presentation, uint32_t column);   // 0 for a computed one, which takes no keys
 int32_t goTo(Presentation& presentation, uint32_t row, uint32_t column, bool isByMouse = false);
 

@@ -30,7 +30,6 @@ public:
     void end();
     void comesAlong(Place row) { row_ = row; }   // the same one, after the rows were read again
     void keysGoTo(HWND other);
-    void keysComeFrom(HWND other);
     bool comesBack() const { return comesBack_; }
 
     void showItem();   // after it may have changed

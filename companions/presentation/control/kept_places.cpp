@@ -1,6 +1,8 @@
 #include "control/kept_places.h"
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
 #include <ranges>
 
 #include "control/control.h"
@@ -42,9 +44,9 @@ std::string keyItem(const Rows& rows, Place place, uint32_t column) {
     return dataText(isNew(rows.stateOf(place)) ? rows.item(place, column) : rows.retrievedItem(place, column));
 }
 
-std::vector<std::string> keyOf(const Presentation& presentation, const Rows& rows, Place place) {
-    std::vector<std::string> key;
-    for (const uint32_t column : keyColumns(presentation)) key.push_back(keyItem(rows, place, column));
+std::string keyOf(const Presentation& presentation, const Rows& rows, Place place) {
+    std::string key;
+    for (const uint32_t column : keyColumns(presentation)) key += keyItem(rows, place, column) + '\0';
     return key;
 }
 
@@ -60,23 +62,14 @@ bool lacksKey(const Presentation& presentation, const Rows& rows, Place place) {
                                [&](uint32_t column) { return isToCome(presentation, rows, place, column); });
 }
 
-std::set<std::vector<std::string>> otherKeys(const Presentation& presentation, Place place) {
+std::set<std::string> otherKeys(const Presentation& presentation, Place place) {
     const Rows& rows = *presentation.rows;
-    std::set<std::vector<std::string>> keys;
+    std::set<std::string> keys;
     if (!lacksKey(presentation, rows, place)) return keys;
     for (const Buffer buffer : {Buffer::main, Buffer::filtered})
         for (const Place each : rows.list(buffer)) keys.insert(keyOf(presentation, rows, each));
     keys.erase(keyOf(presentation, rows, place));
     return keys;
-}
-
-// The next one that has its key: so it is known whether it is there again.
-Place besideOf(const Presentation& presentation, uint32_t row) {
-    const Rows& rows = *presentation.rows;
-    const uint32_t step = row > 1 ? -1 : 1;
-    uint32_t next = row + step;
-    while (rows.placeOf(next + step) != no_place && lacksKey(presentation, rows, rows.placeOf(next))) next += step;
-    return rows.placeOf(next);
 }
 
 bool isIn(const Presentation& presentation) {   // a field, or he comes back to it
@@ -103,6 +96,14 @@ bool haveSameColumns(const Rows& a, const Rows& b) {
     return std::ranges::equal(a.columns(), b.columns(), {}, &ColumnType::type, &ColumnType::type);
 }
 
+// Also when a filter keeps it back. No place when there are several.
+Place findOnly(const Rows& rows, const std::function<bool(Place place)>& isIt) {
+    std::vector<Place> found;
+    for (const Buffer buffer : {Buffer::main, Buffer::filtered})
+        std::ranges::copy_if(rows.list(buffer), std::back_inserter(found), isIt);
+    return found.size() == 1 ? found[0] : no_place;
+}
+
 // The only row with its other values that wasn't there before it got its key.
 Place findSaved(const Presentation& presentation, const KeptRow& kept, Place wanted) {
     const Rows& rows = *presentation.rows;
@@ -110,46 +111,28 @@ Place findSaved(const Presentation& presentation, const KeptRow& kept, Place wan
     for (uint32_t column = 1; column <= rows.columnCount(); ++column)
         if (!isToCome(presentation, *kept.was, wanted, column))
             items.emplace_back(column, keyItem(*kept.was, wanted, column));
-    Place found = no_place;
-    for (const Buffer buffer : {Buffer::main, Buffer::filtered})
-        for (const Place place : rows.list(buffer)) {
-            const auto isThere = [&](const auto& item) { return keyItem(rows, place, item.first) == item.second; };
-            if (place < kept.next || !std::ranges::all_of(items, isThere) ||
-                kept.others.contains(keyOf(presentation, rows, place)))
-                continue;
-            if (found != no_place) return no_place;
-            found = place;
-        }
-    return found;
+    return findOnly(rows, [&](Place place) {
+        const auto isThere = [&](const auto& item) { return keyItem(rows, place, item.first) == item.second; };
+        return std::ranges::all_of(items, isThere) && !kept.others.contains(keyOf(presentation, rows, place));
+    });
 }
 
-// Where that row is now, also when a filter keeps it back. Mostly it is where it was.
+// Where that row is now. Mostly it is where it was, but lines that wait to be filled are alike.
 Place find(const Presentation& presentation, const KeptRow& kept, uint32_t which) {
     const Rows& rows = *presentation.rows;
     const Place wanted = kept.was->placeOf(which);
     if (wanted == no_place || !haveSameColumns(*kept.was, rows)) return no_place;
-    const std::vector<uint32_t> columns = keyColumns(presentation);
-    const std::vector<std::string> key = keyOf(presentation, *kept.was, wanted);
+    const std::string key = keyOf(presentation, *kept.was, wanted);
     const bool isNewRow = kept.isHeld && isNew(kept.was->stateOf(wanted));   // else it may have been saved
-    const bool isAlike = kept.others.contains(key) && key == keyOf(presentation, *kept.was, kept.was->placeOf(his));
+    const bool lacks = lacksKey(presentation, *kept.was, wanted);
+    if (which == his && (rows.rowOf(kept.place) || rows.rowOf(kept.place, Buffer::filtered))) return kept.place;
     const auto isIt = [&](Place place) {
-        return (which == his && place == kept.place) ||
-               (!isAlike && place >= kept.next && (!isNewRow || isNew(rows.stateOf(place))) &&
-                std::ranges::equal(columns, key, {}, [&](uint32_t column) { return keyItem(rows, place, column); }));
+        return (!isNewRow || isNew(rows.stateOf(place))) && keyOf(presentation, rows, place) == key;
     };
-    if (const Place same = rows.placeOf(kept.row); same != no_place && isIt(same)) return same;
-    for (const Buffer buffer : {Buffer::main, Buffer::filtered}) {
-        const std::vector<Place>& places = rows.list(buffer);
-        if (const auto found = std::ranges::find_if(places, isIt); found != places.end()) return *found;
-    }
-    const bool maybeSaved = !isNewRow && kept.was->stateOf(wanted) != State::added;
-    return maybeSaved && lacksKey(presentation, *kept.was, wanted) ? findSaved(presentation, kept, wanted) : no_place;
-}
-
-Place bringBack(const KeptRow& kept, Rows& rows) {
-    if (!haveSameColumns(*kept.was, rows)) return no_place;
-    rows.adopt(*kept.was, kept.was->placeOf(his), Buffer::filtered);
-    return rows.list(Buffer::filtered).back();
+    if (const Place same = rows.placeOf(kept.row); !lacks && same != no_place && isIt(same)) return same;
+    const Place found = findOnly(rows, isIt);
+    const bool maybeSaved = lacks && !isNewRow && kept.was->stateOf(wanted) != State::added;
+    return found == no_place && maybeSaved ? findSaved(presentation, kept, wanted) : found;
 }
 
 // Where it was among the others, of which some may have gone, too.
@@ -194,8 +177,7 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
     const Rows& rows = *presentation.rows;
     const uint32_t row = place == no_place ? 0 : rows.rowOf(place);
     const bool isLeftOut = !row && kept.isByPerson;
-    if (isLeftOut && !(isIn(presentation) && areAllNew(presentation, *kept.was)) &&
-        find(presentation, kept, beside) == no_place)
+    if (isLeftOut && !areAllNew(presentation, *kept.was) && find(presentation, kept, beside) == no_place)
         return false;   // these are other rows
     const bool beginsAnew = isLeftOut && !lacksKey(presentation, *kept.was, kept.was->placeOf(his));
     if (!beginsAnew) view.choose(row ? row : std::min(rowAmongOthers(presentation, kept), rows.count()));
@@ -209,9 +191,10 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
         view.choose(row);
         view.column = kept.column;
         view.typed = kept.typed;
-        if (kept.wasClicked) view.clickedRow = row;
         if (kept.typed) standOver(presentation, kept, place, kept.column, *kept.typed);
         if (view.isSelected(place)) view.selectedFrom = place;
+        if (view.told.name == keyOf(presentation, *kept.was, kept.was->placeOf(his)))
+            view.told.name = nameOfRow(presentation, row);   // the database may have given it one
         fieldOf(presentation).comesAlong(place);
     } else if (isIn(presentation)) {
         if (beginsAnew) view.column = 0;
@@ -225,23 +208,27 @@ bool goTo(Presentation& presentation, const KeptPlace& kept, Place place) {
 
 }   // namespace
 
+std::string nameOfRow(const Presentation& presentation, uint32_t row) {
+    return keyOf(presentation, *presentation.rows, presentation.rows->placeOf(row));
+}
+
 KeptRow keepRow(const Presentation& presentation, Place place) {
     const Rows& rows = *presentation.rows;
     const auto was = std::make_shared<Rows>(rows.columns());
     was->adopt(rows, place, Buffer::main);
-    return {was, place, rows.nextPlace(), rows.rowOf(place), otherKeys(presentation, place)};
+    return {was, place, rows.rowOf(place), otherKeys(presentation, place)};
 }
 
-static Place findAgain(const Presentation& presentation, const KeptRow& kept, bool wereRetrieved) {
+Place findAgain(const Presentation& presentation, const KeptRow& kept, bool bringsBack) {
+    Rows& rows = *presentation.rows;
     Place place = find(presentation, kept, his);
     if (!kept.isHeld) return place;
-    if (place == no_place && wereRetrieved) place = bringBack(kept, *presentation.rows);
+    if (place == no_place && bringsBack && haveSameColumns(*kept.was, rows)) {
+        rows.adopt(*kept.was, kept.was->placeOf(his), Buffer::filtered);
+        place = rows.list(Buffer::filtered).back();
+    }
     if (place != no_place) keepShown(presentation, kept, place);
     return place;
-}
-
-Place findAgain(const Presentation& presentation, const KeptRow& kept) {
-    return findAgain(presentation, kept, true);
 }
 
 // When all are read once more, the row is still the one that somebody saw first.
@@ -255,6 +242,11 @@ void FollowedRow::follow(const Presentation& presentation, const RowsChange& cha
     if (change.kind != RowsChange::reset) return;
     place = no_place;
     if (kept) kept->idsBeginAnew();
+}
+
+Place FollowedRow::now(const Presentation& presentation) {
+    if (place == no_place && kept) place = findAgain(presentation, *kept);
+    return place;
 }
 
 AskedRow::AskedRow(const Presentation& presentation, Place at)
@@ -297,96 +289,43 @@ void keepPlace(Presentation& presentation, Place place) {
     View& view = presentation.view;
     if (view.kept) return;
     const Rows& rows = *presentation.rows;
-    const bool isByPerson = !platform::isUnprompted(), isNewRow = isNew(rows.stateOf(place));
+    const bool isByPerson = !platform::isUnprompted();
     // A script that waits may have asked about the first row, to which nobody has gone.
     const bool isHis = isIn(presentation) || (presentation.session && markWithinScript(presentation.session)),
                isChosen = view.choice == View::Choice::open ? isHis : isByPerson;
     const uint32_t row = view.rowInPlace();
-    const Place neighbour = rows.placeOf(row > 1 ? row - 1 : row + 1), other = besideOf(presentation, row);
-    const std::vector<std::string> key = keyOf(presentation, rows, place);
+    const Place other = rows.placeOf(row > 1 ? row - 1 : row + 1);
     KeptRow kept = keepRow(presentation, place);
     kept.isHeld = isHeld(presentation, place);
     kept.row = row;
     kept.order = rows.list(Buffer::main);
-    // Lines that wait to be filled are alike: his isn't among the next ones.
-    if (isByPerson && isNewRow && neighbour != no_place && key == keyOf(presentation, rows, neighbour))
-        kept.others.insert(key);
     if (other != no_place) kept.was->adopt(rows, other, Buffer::main);
     for (uint32_t below = row + 1; other != no_place && below <= row + most_below; ++below)
         if (const Place each = rows.placeOf(below); each != no_place) kept.was->adopt(rows, each, Buffer::main);
-    view.kept = std::make_shared<KeptPlace>(KeptPlace{std::move(kept), view.column, view.top, waitsOf(presentation),
-                                                      isChosen ? View::Choice::chosen : view.choice, isByPerson,
-                                                      view.clickedRow == row, view.typed});
-}
-
-void keepSelected(Presentation& presentation, Place place) {
-    const View& view = presentation.view;
-    if (!view.selectedCount() || (view.kept->isByPerson && !view.isOnlySelected(place))) return;
-    const Rows& rows = *presentation.rows;
+    view.kept =
+        std::make_shared<KeptPlace>(KeptPlace{std::move(kept), view.column, view.top, waitsOf(presentation),
+                                              isChosen ? View::Choice::chosen : view.choice, isByPerson, view.typed});
+    if (isByPerson && !view.isOnlySelected(place)) return;
     for (const Place each : rows.list(Buffer::main))
         if (view.isSelected(each)) view.kept->selected.insert(keyOf(presentation, rows, each));
 }
 
 namespace {
 
-// Below its group's heading: that may go to another row.
-int32_t topOfDetail(Presentation& presentation, uint32_t row) {
-    const uint32_t detail = presentation.description.bandOf(BandKind::detail);
-    for (const BandAt& each : bandsOfRow(presentation, row))
-        if (each.band == detail) return each.top;
-    return topOfRow(presentation, row);
-}
-
-std::vector<View::Seen> rowsSeen(Presentation& presentation) {
-    const View& view = presentation.view;
-    const Rows& rows = *presentation.rows;
-    const RECT room = screenOf(presentation).rows;
-    const POINT pointer = platform::mapped(platform::pointerPlace(), 0, view.window);
-    const bool isPointed = room.contains(pointer);
-    std::vector<View::Seen> seen;
-    // Nobody is there, as at a board whose newest rows come first.
-    if (view.choice == View::Choice::open && !view.top && !isPointed) return seen;
-    const uint32_t his = isTyping(presentation) ? view.row() : 0,
-                   pointed = isPointed ? rowAt(presentation, pointer.y - room.top + view.top) : 0;
-    for (uint32_t row = rowAt(presentation, view.top); rows.placeOf(row) != no_place; ++row) {
-        const int32_t top = topOfDetail(presentation, row) - view.top;
-        if (top >= room.height()) break;
-        const bool isFirst = row == his || (row == pointed && !his);
-        const Place place = rows.placeOf(row);
-        seen.insert(isFirst ? seen.begin() : seen.end(), {place, top, keyOf(presentation, rows, place)});
-    }
-    return seen;
-}
-
 // With what stands around them for their groups.
 void tellSeen(Presentation& presentation, const platform::TellSeen& tell) {
     const View& view = presentation.view;
-    const Rows& rows = *presentation.rows;
+    const uint32_t detail = presentation.description.bandOf(BandKind::detail);
     const RECT room = screenOf(presentation).rows;
-    for (uint32_t row = rowAt(presentation, view.top); rows.placeOf(row) != no_place; ++row) {
+    for (uint32_t row = rowAt(presentation, view.top); row && row <= presentation.rows->count(); ++row) {
         if (topOfRow(presentation, row) - view.top >= room.height()) break;
-        std::string key;
-        for (const std::string& item : keyOf(presentation, rows, rows.placeOf(row))) key += item + '\0';
         for (const BandAt& each : bandsOfRow(presentation, row)) {
             const int32_t top = room.top + each.top - view.top;
-            tell(RECT{room.left, top, room.right, top + each.height}.within(room), key + std::to_string(each.band));
+            const std::string name =
+                nameOfRow(presentation, row) + (each.band == detail ? "" : std::to_string(each.band));
+            tell({room.left, top, room.right, top + each.height}, name);
         }
     }
-}
-
-// The first one of `View::seen` that is there: at its place, or with its key when all have come anew. 0 for none.
-uint32_t findSeen(const Presentation& presentation, size_t& which) {
-    const std::vector<View::Seen>& seen = presentation.view.seen;
-    const Rows& rows = *presentation.rows;
-    for (which = 0; which < seen.size(); ++which)
-        if (const uint32_t row = rows.rowOf(seen[which].place)) return row;
-    uint32_t found = 0;
-    for (uint32_t row = 1; row <= rows.count() && which > 0; ++row) {
-        const std::vector<std::string> key = keyOf(presentation, rows, rows.placeOf(row));
-        for (size_t each = 0; each < which; ++each)
-            if (seen[each].key == key) found = row, which = each;
-    }
-    return found;
 }
 
 }   // namespace
@@ -394,31 +333,61 @@ uint32_t findSeen(const Presentation& presentation, size_t& which) {
 void keepAim(const Presentation& presentation) {
     const HWND window = presentation.view.window;
     platform::keepAim(window, hasKey(presentation), [window](const platform::TellSeen& tell) {
-        if (const Held held = handles::find(window)) tellSeen(*held, tell);
+        const Held held = handles::find(window);
+        if (!held) return;
+        const RECT room = screenOf(*held).rows;
+        tellSeen(*held, [&](const RECT& place, std::string_view name) { tell(place.within(room), name); });
     });
 }
 
 void keepSeen(Presentation& presentation) {
     View& view = presentation.view;
     const bool isKnown = view.rowHeight && (view.ends.empty() || view.ends.size() == presentation.rows->count());
-    if (!view.window || !isKnown || !platform::isUnprompted()) return;
+    if (!view.window || !isKnown) return;
     const bool isLaidOut = std::exchange(view.isLaidOut, true);   // as he sees it: no function is called now
-    if (view.seen.empty()) view.seen = rowsSeen(presentation);
+    if (view.seen.empty()) {
+        view.pointedAt = platform::mapped(platform::pointerPlace(), 0, view.window);
+        // Nobody is there at a board whose newest rows come first.
+        const bool isBoard = platform::isUnprompted() && view.choice == View::Choice::open && !view.top &&
+                             !screenOf(presentation).rows.contains(view.pointedAt);
+        const auto note = [&](const RECT& place, std::string_view name) { view.seen.emplace(name, place); };
+        if (!isBoard) tellSeen(presentation, note);
+    }
     keepAim(presentation);
     view.isLaidOut = isLaidOut;
 }
 
+bool wasRowSeen(const Presentation& presentation) {
+    const View& view = presentation.view;
+    return view.rowInPlace() && view.seen.contains(nameOfRow(presentation, view.rowInPlace()));
+}
+
 bool bringSeen(Presentation& presentation) {
     View& view = presentation.view;
+    if (!view.wasUnprompted) view.seen.clear();
     if (view.seen.empty()) return false;
-    size_t which = 0;
-    const uint32_t found = findSeen(presentation, which);
-    if (found) view.top = std::max(0, topOfDetail(presentation, found) - view.seen[which].top);
+    const RECT room = screenOf(presentation).rows;
+    const bool isPointed = room.contains(view.pointedAt);
+    const uint32_t count = presentation.rows->count(), his = isTyping(presentation) ? view.row() : 0,
+                   first = std::max(1u, rowAt(presentation, view.top));
+    uint32_t found = 0;
+    int32_t line = 0;
+    for (uint32_t i = 0; i <= count; ++i) {   // those that are seen now come first
+        const uint32_t row = i ? (first + i - 2) % count + 1 : his;
+        const auto seen = row ? view.seen.find(nameOfRow(presentation, row)) : view.seen.end();
+        if (seen == view.seen.end()) continue;
+        const bool isMeant = row == his || !isPointed || seen->second.contains(view.pointedAt);
+        if (!found || isMeant) found = row, line = seen->second.top - room.top;
+        if (isMeant) break;
+    }
+    const uint32_t detail = presentation.description.bandOf(BandKind::detail);
+    if (found) view.top = std::max(0, topOfBand(presentation, found, detail) - line);
     if (found || !view.kept) view.seen.clear();   // else the script goes on
     return found;
 }
 
-static void goBack(Presentation& presentation, bool wereRetrieved) {
+void goBack(Presentation& presentation, bool wereRetrieved) {
+    if (wereRetrieved) presentation.rows->tell({RowsChange::retrieved});
     if (!presentation.view.kept) return;
     std::vector<Held> all = allWithRowsOf(presentation);
     std::erase_if(all, [](const Held& each) { return !each->view.kept; });
@@ -430,15 +399,6 @@ static void goBack(Presentation& presentation, bool wereRetrieved) {
         // The script may show a box or yield before it brings the rows again.
         if (goTo(*each, *kept, place) || wereRetrieved || waitsOf(*each) <= kept->waits) each->view.kept.reset();
     }
-}
-
-void goBack(Presentation& presentation) {
-    goBack(presentation, false);
-}
-
-void rowsHaveCome(Presentation& presentation) {
-    presentation.rows->tell({RowsChange::retrieved});
-    goBack(presentation, true);
 }
 
 void goOn(Presentation& presentation) {

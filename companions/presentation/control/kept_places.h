@@ -36,19 +36,21 @@ namespace presentation {
 
 struct KeptRow {                 // leads to a row that has gone, if it is there again
     std::shared_ptr<Rows> was;   // the row as it was, and in a `KeptPlace` also the one beside it and some below
-    Place place, next;           // of the row, and of those that have come since
+    Place place;                 // where it was
     uint32_t row;
-    std::set<std::vector<std::string>> others;   // keys that were there when it had none
-    bool isHeld = false;                         // somebody works in it
-    std::vector<Place> order = {};               // of all rows then, while places are the same
+    std::set<std::string> others;    // keys that were there when it had none
+    bool isHeld = false;             // somebody works in it
+    std::vector<Place> order = {};   // of all rows then, while places are the same
 
     void idsBeginAnew() {   // all rows have gone
-        place = no_place, next = 0;
+        place = no_place;
         order.clear();
     }
 };
-KeptRow keepRow(const Presentation& presentation, Place place);           // before it goes
-Place findAgain(const Presentation& presentation, const KeptRow& kept);   // where it is now
+std::string nameOfRow(const Presentation& presentation, uint32_t row);   // its key
+KeptRow keepRow(const Presentation& presentation, Place place);          // before it goes
+// Where it is now. When all were read anew without one that is held, that is brought back.
+Place findAgain(const Presentation& presentation, const KeptRow& kept, bool bringsBack = true);
 
 // Follows its row by itself, as long as it lives.
 class AskedRow final : public FollowedRow, Watcher {
@@ -74,18 +76,17 @@ struct KeptPlace : KeptRow {
     int32_t waits;   // within which the script works that has taken it away
     View::Choice choice;
     bool isByPerson;   // he has called the script
-    bool wasClicked;   // the row, by the last click
     std::optional<View::Typed> typed = {};
-    std::set<std::vector<std::string>> selected = {};   // keys
+    std::set<std::string> selected = {};   // keys
 };
-void keepPlace(Presentation& presentation, Place place);      // of the current row, before it goes
-void keepSelected(Presentation& presentation, Place place);   // and then which ones are selected, before all go
-void goBack(Presentation& presentation);                      // also in others that share the rows
-void rowsHaveCome(Presentation& presentation);                // the rows that were read, in their order
-std::vector<Place> heldRows(Presentation& presentation);      // which stay in the list, whatever it is filtered by
-void keepAim(const Presentation& presentation);               // before rows move below the pointer
-void keepSeen(Presentation& presentation);                    // the same, and `View::seen`, before the rows change
-bool bringSeen(Presentation& presentation);                   // false when none of them is there, or nothing was kept
+void keepPlace(Presentation& presentation, Place place);   // of the current row, before it goes
+// Also in others that share the rows. All of them may have come anew, and stand in their order.
+void goBack(Presentation& presentation, bool wereRetrieved = false);
+std::vector<Place> heldRows(Presentation& presentation);   // which stay in the list, whatever it is filtered by
+void keepAim(const Presentation& presentation);            // before rows move below the pointer
+void keepSeen(Presentation& presentation);                 // the same, and `View::seen`, before the rows change
+bool wasRowSeen(const Presentation& presentation);         // the current one
+bool bringSeen(Presentation& presentation);                // after a timer's script; false when none of them is there
 void goOn(Presentation& presentation);              // somebody goes to a row or a field: nothing leads him back then
 bool isTypedOn(const Presentation& presentation);   // the script that runs has interrupted somebody who types there
 bool leaveField(Presentation& presentation);   // what is typed is taken over, or typed on when the script has ended

@@ -65,14 +65,12 @@ bool goToNextField(Presentation& presentation, bool isBackwards) {
     return notify(presentation, isBackwards ? Event::back_tab_out : Event::tab_out) == stop;
 }
 
-bool goUpOrDown(Presentation& presentation, bool isUp) {
-    if (const int64_t next = presentation.view.rowAfter(isUp ? -1 : 1);
-        next > 0 && next <= presentation.rows->count()) {
+void goUpOrDown(Presentation& presentation, bool isUp) {
+    const int64_t next = presentation.view.rowAfter(isUp ? -1 : 1);
+    if (next > 0 && next <= presentation.rows->count())
         scrollToRow(presentation, next);
-        return true;
-    }
-    notify(presentation, isUp ? Event::tab_up_out : Event::tab_down_out);
-    return true;
+    else
+        notify(presentation, isUp ? Event::tab_up_out : Event::tab_down_out);
 }
 
 bool pressEnter(Presentation& presentation) {
@@ -156,7 +154,7 @@ bool pressKey(Presentation& presentation, uint32_t key) {
         }
         return true;
     case VK_UP:
-    case VK_DOWN: return goUpOrDown(presentation, key == VK_UP);
+    case VK_DOWN: goUpOrDown(presentation, key == VK_UP); return true;
     case VK_PRIOR:
     case VK_NEXT: scrollPage(presentation, key == VK_PRIOR); return true;
     case VK_HOME: request(presentation, isControl ? go_to_first_row : go_to_first_field); return true;
@@ -181,7 +179,9 @@ void typeLetter(Presentation& presentation, uint32_t letter) {
     if (letter > ' ') platform::loseLetter(presentation.window);
     if (letter < ' ' || (view.row() && isOpen(presentation, column))) return;
     if (!column) presentation.view.kept.reset();   // he isn't led back, where this letter would be missing
-    if (!column || !view.row() || (column == view.clickedColumn && view.row() == view.clickedRow))
+    if (!column || !view.row() ||
+        (column == view.clickedColumn &&
+         presentation.rows->placeOf(view.row()) == presentation.view.clicked.now(presentation)))
         return MessageBeep(MB_OK);
     const uint32_t next = nextField(presentation, column, false),
                    first = next ? next : nextField(presentation, 0, false);

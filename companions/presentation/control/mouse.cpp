@@ -3,7 +3,7 @@
 // A press goes this way, and each step may run scripts that change anything, so what was pressed is looked for again after it:
 //
 //     pressLeft      the window gets the keys
-//     tellPress      the field before is left when the press leads out of it, then scripts hear of the click
+//     pressOn        the field before is left when the press leads out of it, then scripts hear of the click
 //     pressRow       the person goes to the row and the field, and the row is selected
 //     pressField     the field has its press: a box is checked, a value chosen, the caret put, a list opened
 //
@@ -33,27 +33,21 @@ namespace {
 
 constexpr int32_t drag_begins = 5;   // pixels
 
-struct LeftControl {
-    HWND window = 0;   // of a list, and not of the field in it
-    uint32_t caret = 0;
-};
-
 // What was under the pointer when the button went down. Scripts that hear of the press, and the field that scrolls into sight by it, may
 // bring something else there: the press is still for this, or for nothing.
 struct Target {
-    struct Named {
-        size_t index = SIZE_MAX;   // for those without a name, such as buttons
+    struct Named {   // buttons may have no name
+        size_t index = 0;
         std::string name;
     };
-    HWND window = 0;
-    LeftControl before = {};   // that had the keys until then
-    POINT point = {};          // in the window
+    HWND window = 0, before = 0;   // the second had the keys until then
+    POINT point = {};              // in the window
     int32_t time = 0;
     uint32_t message = 0;
     uintptr_t keys = 0;
     Hit hit = {};                               // good until a script runs; `findAgain` renews it
     std::shared_ptr<const AskedRow> row = {};   // the same one while the button is down, and for a second press
-    Named part = {}, edge = {};
+    Named part = {};
     POINT inField = {}, onScreen = {};   // the first from the corner of the field
     std::string text = {};               // that was seen in it
 };
@@ -166,15 +160,9 @@ void selectByPress(Presentation& presentation, Target target) {
         selectByClick(presentation, row, target.keys);
 }
 
-// Only a form shows the arrow before somebody is in the field.
-bool isOnArrow(Presentation& presentation, uint32_t row, uint32_t column, POINT point) {
-    return presentation.description.processing != Processing::grid &&
-           mirrored(presentation, point).x >=
-               placeOfField(presentation, row, column).right - GetSystemMetrics(SM_CXVSCROLL) - 2;
-}
-
-void noteClicked(View& view, const Hit& hit) {
-    view.clickedRow = hit.row;
+void noteClicked(Presentation& presentation, const Hit& hit) {
+    View& view = presentation.view;
+    view.clicked = {presentation.rows->placeOf(hit.row)};
     view.clickedColumn = hit.part && !hit.isHeading ? hit.part->column : 0;
 }
 
@@ -204,13 +192,8 @@ Target targetAt(Presentation& presentation, POINT point) {
         target.hit.isRowEdge = true;
     }
     const Hit& hit = target.hit;
-    const std::vector<Part>& parts = presentation.description.parts;
-    const auto named = [&](const Part* part) {
-        return part ? Target::Named{static_cast<size_t>(part - parts.data()), part->name} : Target::Named{};
-    };
     target.row = std::make_shared<AskedRow>(presentation, presentation.rows->placeOf(hit.row));
-    target.part = named(hit.part);
-    target.edge = named(hit.edgeOf);
+    if (hit.part) target.part = {static_cast<size_t>(hit.part - presentation.description.parts.data()), hit.part->name};
     if (hit.row && hit.part && hit.part->column) {
         const RECT field = placeOfField(presentation, hit.row, hit.part->column);
         const POINT at = mirrored(presentation, point);
@@ -222,16 +205,11 @@ Target targetAt(Presentation& presentation, POINT point) {
 
 // False when it has gone.
 bool findAgain(const Presentation& presentation, Target& target) {
-    const Description& description = presentation.description;
-    const auto find = [&](const Target::Named& part) -> const Part* {
-        if (!part.name.empty()) return description.findPart(part.name);
-        const bool isThere = part.index < description.parts.size() && description.parts[part.index].name.empty();
-        return isThere ? &description.parts[part.index] : nullptr;
-    };
+    const std::vector<Part>& parts = presentation.description.parts;
+    const auto& [index, name] = target.part;
     const bool hadRow = target.hit.row, hadPart = target.hit.part;
     target.hit.row = hadRow ? presentation.rows->rowOf(target.row->place) : 0;
-    target.hit.part = find(target.part);
-    target.hit.edgeOf = find(target.edge);
+    target.hit.part = hadPart && index < parts.size() && parts[index].name == name ? &parts[index] : nullptr;
     return presentation.window && (!hadRow || target.hit.row) && (!hadPart || target.hit.part);
 }
 
@@ -240,11 +218,13 @@ void clickInField(Presentation& presentation, const Target& target) {
     const EditStyle style = presentation.description.columnPart(view.column).edit.style;
     const RECT field = placeOfField(presentation, view.row(), view.column);
     const POINT now = mirrored(presentation, POINT{field.left + target.inField.x, field.top + target.inField.y});
-    if (style == EditStyle::list && !isOnArrow(presentation, view.row(), view.column, now)) return;
+    // Only a form shows the arrow before somebody is in the field.
+    const bool isList = style == EditStyle::list, isGrid = presentation.description.processing == Processing::grid;
+    if (isList && (isGrid || target.inField.x < field.width() - GetSystemMetrics(SM_CXVSCROLL) - 2)) return;
     fieldOf(presentation).clickAt(now, target.message, target.text);
-    // The pointer is elsewhere in the text now: the least move would select all between.
-    const bool hasMoved = now.x != target.point.x || now.y != target.point.y;
-    if (hasMoved && style != EditStyle::list && presentation.window)
+    // The pointer is elsewhere in the text now: the least move would select all between. Or the button is up already.
+    const bool hasMoved = !isList && (now.x != target.point.x || now.y != target.point.y);
+    if ((hasMoved || !platform::isDown(VK_LBUTTON)) && presentation.window)
         fieldOf(presentation).clickAt(now, WM_LBUTTONUP, target.text);
 }
 
@@ -272,21 +252,11 @@ bool leaveFor(Presentation& presentation, const Hit& hit) {
     return true;
 }
 
-// Whether it is still there. The script of the click finds what was typed; it may also keep that row back, or people out of its fields.
-bool tellPress(Presentation& presentation, Target& target) {
-    if (!leaveFor(presentation, target.hit) || !findAgain(presentation, target)) return false;
-    noteClicked(presentation.view, target.hit);
-    const Event event = target.message == WM_LBUTTONDBLCLK ? Event::double_clicked : Event::clicked;
-    const bool isStopped = !target.hit.edgeOf && tellMouse(presentation, event, target.point, target.hit) == stop;
-    return !isStopped && findAgain(presentation, target);
-}
-
 void holdHeading(Presentation& presentation, Target target) {
-    const Part* const column = target.hit.edgeOf ? target.hit.edgeOf : target.hit.part;
+    const Part* const column = target.hit.part;
     if (!column || column->name.empty()) return;
     const int32_t right = placeOf(presentation.description, *column).right - presentation.view.left;
-    target.part.name = column->name;
-    drag = {.kind = target.hit.edgeOf ? Drag::edge : Drag::heading,
+    drag = {.kind = target.hit.isEdge ? Drag::edge : Drag::heading,
             .target = target,
             .offset = right - mirrored(presentation, target.point).x};
     SetCapture(presentation.window);
@@ -331,33 +301,15 @@ void pressField(Presentation& presentation, const Target& target) {
     }
 }
 
-LeftControl controlWithKeys() {
-    const HWND focus = GetFocus();
-    LeftControl left{focus};
-    for (HWND each = focus; each; each = GetParent(each))
-        if (handles::find(each)) left.window = each;
-    uint32_t from = 0;
-    SendMessageA(focus, EM_GETSEL, reinterpret_cast<uintptr_t>(&from), reinterpret_cast<intptr_t>(&left.caret));
-    return left;
-}
-
-// The script keeps him in the row before. Who came by this press goes on where he was.
-void goBackFrom(const Presentation& presentation, const Target& target) {
-    const auto& [window, caret] = target.before;
-    if (!window || !IsWindowVisible(window)) return;
-    if (hasKeys(presentation)) SetFocus(window);
-    const HWND focus = GetFocus();
-    if (focus == window || IsChild(window, focus)) SendMessageA(focus, EM_SETSEL, caret, static_cast<intptr_t>(caret));
-}
-
 void pressRow(Presentation& presentation, Target& target) {
     const HWND window = presentation.window;
     const auto isDragged = [&] { return GetCapture() == window; };   // the row, by the script of the click
     const bool isReached = goThere(presentation, target);
     if (!presentation.window) return;
-    if (!isReached) {   // a drop would move the row where the person stays
+    if (!isReached) {   // who came by this press goes on where he was, and a drop would move the row where he stays
         if (isDragged()) ReleaseCapture();
-        return goBackFrom(presentation, target);
+        if (IsWindowVisible(target.before) && hasKeys(presentation)) SetFocus(target.before);
+        return;
     }
     const bool isThere = findAgain(presentation, target) && isAt(presentation, target);
     selectByPress(presentation, target);
@@ -367,9 +319,14 @@ void pressRow(Presentation& presentation, Target& target) {
     if (isInField && !isDragged()) pressField(presentation, target);
 }
 
+// The script of the click finds what was typed; it may also keep that row back, or people out of its fields.
 void pressOn(Presentation& presentation, Target& target) {
-    if (!tellPress(presentation, target)) return;
     const Hit& hit = target.hit;
+    if (!leaveFor(presentation, hit) || !findAgain(presentation, target)) return;
+    noteClicked(presentation, hit);
+    const Event event = target.message == WM_LBUTTONDBLCLK ? Event::double_clicked : Event::clicked;
+    if (!hit.isEdge && tellMouse(presentation, event, target.point, hit) == stop) return;
+    if (!findAgain(presentation, target)) return;
     if (hit.isHeading) return holdHeading(presentation, target);
     if (hit.part && hit.part->kind == PartKind::button) return pressButtonAt(presentation, target);
     if (hit.row) pressRow(presentation, target);
@@ -388,9 +345,11 @@ void pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint32_t
     target.message = message;
     target.keys = keys;
     if (isDouble) endClick();
-    if (!hasKeys(presentation)) target.before = controlWithKeys();
-    if (!takeKeys(presentation, target)) return;
-    if (!findAgain(presentation, target)) return;
+    if (const HWND focus = GetFocus(); !hasKeys(presentation)) {
+        const HWND list = handles::windowAround(focus);   // its field may end
+        target.before = list ? list : focus;
+    }
+    if (!takeKeys(presentation, target) || !findAgain(presentation, target)) return;
     if (!target.hit.isRowEdge) return pressOn(presentation, target);
     const int32_t height = heightOfBand(presentation, presentation.description.bandOf(BandKind::detail));
     target.point = point;
@@ -404,9 +363,9 @@ int32_t pressInControl(Presentation& presentation, uintptr_t keys, POINT point, 
     Target target = targetAt(presentation, point);
     firstPress = isDouble ? Target() : target;
     target.keys = keys;
-    const Hit hit = hitAt(presentation, point);
-    noteClicked(presentation.view, hit);
-    const int32_t answer = tellMouse(presentation, isDouble ? Event::double_clicked : Event::clicked, point, hit);
+    noteClicked(presentation, target.hit);
+    const Event event = isDouble ? Event::double_clicked : Event::clicked;
+    const int32_t answer = tellMouse(presentation, event, point, target.hit);
     if (answer != stop && presentation.window && !isDouble) selectByPress(presentation, target);
     return answer;
 }
@@ -415,37 +374,28 @@ int32_t pressInControl(Presentation& presentation, uintptr_t keys, POINT point, 
 // or for all that are selected when it is one of them. Nobody hears of it when he stays elsewhere, such as in a field with a wrong value.
 int32_t pressRight(Presentation& presentation, POINT point) {
     Target target = targetAt(presentation, point);
-    if (!takeKeys(presentation, target)) return stop;
-    if (!leaveFor(presentation, target.hit)) return stop;
-    if (!findAgain(presentation, target)) return stop;
+    if (!takeKeys(presentation, target) || !findAgain(presentation, target)) return stop;
+    if (!leaveFor(presentation, target.hit) || !findAgain(presentation, target)) return stop;
     if (target.hit.row) {
         if (!goThere(presentation, target) || !findAgain(presentation, target) || !isAt(presentation, target))
             return stop;
         if (presentation.description.selected_mouse && !presentation.view.isSelected(target.row->place))
             selectByClick(presentation, target.hit.row, 0);
     }
-    noteClicked(presentation.view, target.hit);
+    noteClicked(presentation, target.hit);
     return tellMouse(presentation, Event::right_pressed, point, target.hit);
 }
 
-// Who presses on the line below a row and moves nothing has meant the row.
-void clickAboveLine(Presentation& presentation, Target target) {
-    const HWND window = presentation.window;
-    POINT point = target.point;
-    if (findAgain(presentation, target)) pressOn(presentation, target);
-    const HWND holding = GetCapture();   // the button is up already
-    if (!window || !holding || (holding != window && !IsChild(window, holding))) return;
-    MapWindowPoints(window, holding, &point, 1);
-    SendMessageA(holding, WM_LBUTTONUP, 0, static_cast<intptr_t>(platform::halves(point.x, point.y)));
-}
-
-void clickInstead(Presentation& presentation, const Drag& ended) {
+void clickInstead(Presentation& presentation, Drag ended) {
     switch (ended.kind) {
     case Drag::edge: return;
     case Drag::heading:
         if (const Part* part = presentation.description.findPart(ended.target.part.name)) sortBy(presentation, *part);
         return;
-    case Drag::rows: return clickAboveLine(presentation, ended.target);
+    case Drag::rows:   // he has meant the row above the line
+        if (findAgain(presentation, ended.target)) pressOn(presentation, ended.target);
+        if (GetCapture() == presentation.window) ReleaseCapture();
+        return;
     case Drag::selected:
         if (const uint32_t row = presentation.rows->rowOf(ended.target.row->place))
             selectByClick(presentation, row, ended.target.keys);
@@ -482,7 +432,7 @@ void loseMouse(Presentation& presentation) {
 }
 
 void showPointer(const Hit& hit) {
-    SetCursor(platform::systemCursor(hit.edgeOf ? IDC_SIZEWE : hit.isRowEdge ? IDC_SIZENS : IDC_ARROW));
+    SetCursor(platform::systemCursor(hit.isEdge ? IDC_SIZEWE : hit.isRowEdge ? IDC_SIZENS : IDC_ARROW));
 }
 
 }   // namespace

@@ -83,10 +83,11 @@ Hit hitAt(Presentation& presentation, POINT point) {
     for (const Part& part : description.parts) {
         if (part.band != band || !part.visible) continue;
         const RECT place = placeOf(presentation, part, row);
-        if (hit.isHeading && part.kind == PartKind::column && std::abs(inBand.x - place.right) <= near_edge)
-            hit.edgeOf = &part;
-        const bool isIn = inBand.x >= place.left && inBand.x < place.right;
-        if (isIn && (hit.isHeading || (inBand.y >= place.top && inBand.y < place.bottom))) hit.part = &part;
+        const bool isEdge =
+            hit.isHeading && part.kind == PartKind::column && std::abs(inBand.x - place.right) <= near_edge;
+        const bool isIn = !hit.isEdge && inBand.x >= place.left && inBand.x < place.right;
+        hit.isEdge |= isEdge;
+        if (isEdge || (isIn && (hit.isHeading || (inBand.y >= place.top && inBand.y < place.bottom)))) hit.part = &part;
     }
     return hit;
 }
@@ -121,12 +122,9 @@ Under partAt(Presentation& presentation, POINT point) {
 
 RECT placeOfField(Presentation& presentation, uint32_t row, uint32_t column) {
     const Part& part = presentation.description.columnPart(column);
-    const Screen screen = screenOf(presentation);
-    int32_t top = topOfRow(presentation, row);
-    for (const BandAt& each : bandsOfRow(presentation, row))
-        if (each.band == part.band) top = each.top;
+    const int32_t top = topOfBand(presentation, row, part.band) - presentation.view.top;
     return placeOf(presentation, part, presentation.rows->placeOf(row))
-        .movedBy(-presentation.view.left, screen.rows.top + top - presentation.view.top);
+        .movedBy(-presentation.view.left, screenOf(presentation).rows.top + top);
 }
 
 RECT placeOfPart(Presentation& presentation, const Part& part, POINT point) {
@@ -139,8 +137,7 @@ RECT placeOfPart(Presentation& presentation, const Part& part, POINT point) {
     default:
         const int32_t shift = screen.rows.top - presentation.view.top;
         if (const uint32_t row = rowAt(presentation, point.y - shift))
-            for (const BandAt& each : bandsOfRow(presentation, row))
-                if (each.band == part.band) top = each.top + shift;
+            top = topOfBand(presentation, row, part.band) + shift;
     }
     return mirrored(presentation, placeOf(presentation.description, part).movedBy(-presentation.view.left, top));
 }
@@ -207,15 +204,6 @@ void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column) {
             wantedTop = std::min(std::max(wantedTop, field.bottom - screen.rows.height()), field.top);
     }
     scrollTo(presentation, wantedLeft, wantedTop);
-}
-
-void bringFieldBack(Presentation& presentation) {
-    const View& view = presentation.view;
-    if (!view.window || !currentField(presentation) || view.row() > presentation.rows->count()) return;
-    const RECT field = placeOfField(presentation, view.row(), view.column), rows = screenOf(presentation).rows;
-    const bool isSeen =
-        field.bottom > rows.top && field.top < rows.bottom && field.right > rows.left && field.left < rows.right;
-    if (!isSeen) ensureVisible(presentation, view.row(), view.column);
 }
 
 void updateBars(Presentation& presentation) {

@@ -22,12 +22,12 @@ POINT mirrored(const Presentation& presentation, POINT point);
 RECT mirrored(const Presentation& presentation, const RECT& place);
 
 struct Hit {
-    uint32_t band = UINT32_MAX;     // none
-    uint32_t row = 0;               // of the detail band and those of groups
-    const Part* part = nullptr;     // good until the description changes
-    bool isHeading = false;         // `part` is the column below it
-    bool isRowEdge = false;         // the pointer is at the line below a row of a grid
-    const Part* edgeOf = nullptr;   // the pointer is at the right edge of this column's heading
+    uint32_t band = UINT32_MAX;   // none
+    uint32_t row = 0;             // of the detail band and those of groups
+    const Part* part = nullptr;   // good until the description changes
+    bool isHeading = false;       // `part` is the column below it
+    bool isRowEdge = false;       // the pointer is at the line below a row of a grid
+    bool isEdge = false;          // the pointer is at the right edge of that heading
 };
 inline constexpr int32_t row_edge = 2;   // pixels
 Hit hitAt(Presentation& presentation, POINT point);
@@ -38,8 +38,6 @@ RECT placeOfPart(Presentation& presentation, const Part& part,
                  POINT point);   // as it is seen; of its band at that point
 void scrollTo(Presentation& presentation, int32_t left, int32_t top);
 void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column);
-void bringFieldBack(
-    Presentation& presentation);   // the current one, when the rows were scrolled on and nothing of it is seen
 // A form that has no room for two. It is the current one: what is typed, and what buttons do, is meant for it.
 bool showsOneRecord(const Presentation& presentation);
 void updateBars(Presentation& presentation);
@@ -66,8 +64,8 @@ void turnCheck(Presentation& presentation);                         // the curre
 
 // ---- keys.cpp, mouse.cpp
 
-int32_t tellKey(Presentation& presentation, uint32_t key);       // its answer `stop`: the key is not to count
-bool pressKey(Presentation& presentation, uint32_t key);         // false when it isn't for the presentation
+int32_t tellKey(Presentation& presentation, uint32_t key);   // its answer `stop`: the key is not to count
+bool pressKey(Presentation& presentation, uint32_t key);     // false when it isn't for the presentation
 bool isInMark(const Presentation& presentation);   // a check box, radio buttons or a document: nobody can type there
 void typeLetter(Presentation& presentation, uint32_t letter);    // where no control gets it
 bool pressLetter(Presentation& presentation, uint32_t letter);   // with Alt

@@ -208,7 +208,7 @@ int64_t Retrieval::run(const Arguments& passed) {
         if (!it_.description.filter.empty()) filterRows(it_);
         if (!it_.description.sort.empty()) sortRows(it_);
         if (!it_.description.groups.empty()) groupRows(it_);
-        if (!keepsRows_) rowsHaveCome(it_);
+        if (!keepsRows_) goBack(it_, true);
     }
     access_.succeed(static_cast<int32_t>(count));
     notify(it_, Event::retrieve_end, {count});

@@ -37,7 +37,7 @@ PRESENTATION_FUNCTION(RS_GetColumnName, type_string) {
     return giveText(session, column ? column->name : "");
 }
 PRESENTATION_FUNCTION(RS_GetClickedRow, type_long) {
-    return giveLong(session, call->view.clickedRow);
+    return giveLong(session, call->rows->rowOf(call->view.clicked.now(*call)));
 }
 PRESENTATION_FUNCTION(RS_GetClickedColumn, type_long) {
     return giveLong(session, call->view.clickedColumn);

@@ -20,7 +20,7 @@ FollowedRow& rowInLetter(Presentation& presentation, HWND window) {
     std::erase_if(letters, [](const View::Letter& each) { return each.window && !IsWindow(each.window); });
     const auto known = std::ranges::find(letters, window, &View::Letter::window);
     FollowedRow& row = (known == letters.end() ? letters.emplace_back(View::Letter{window}) : *known).row;
-    if (row.place == no_place && row.kept) row.place = findAgain(presentation, *row.kept);
+    row.now(presentation);
     return row;
 }
 

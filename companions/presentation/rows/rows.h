@@ -94,8 +94,7 @@ public:
         const std::vector<Place>& places = list(buffer);
         return row - 1 < places.size() ? places[row - 1] : no_place;
     }
-    uint32_t rowOf(Place place, Buffer buffer = Buffer::main) const;         // 0 when it is not there
-    Place nextPlace() const { return static_cast<Place>(states_.size()); }   // of a row that comes
+    uint32_t rowOf(Place place, Buffer buffer = Buffer::main) const;   // 0 when it is not there
     using Lists = std::array<std::vector<Place>, std::size(all_buffers)>;
     const std::vector<Place>& list(Buffer buffer) const { return buffers_[static_cast<size_t>(buffer)]; }
 

@@ -280,7 +280,7 @@ std::string takeState(Presentation& presentation, Reader& reader) {
         }
         presentation.rows->take(*rows);
         if (isSortedByHand(presentation)) sortRows(presentation);
-        rowsHaveCome(presentation);
+        goBack(presentation, true);
         return "";
     } catch (const Damaged&) {
         return "This is no state of a presentation, or it is damaged";

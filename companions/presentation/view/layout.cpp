@@ -43,8 +43,6 @@ void layOut(Presentation& presentation) {
     const Description& description = presentation.description;
     if (!description.groups.empty()) groupRows(presentation);
     view.rowHeight = std::max(1, heightOfBand(presentation, description.bandOf(BandKind::detail)));
-    view.aroundRows = heightOfBand(presentation, description.bandOf(BandKind::header)) +
-                      heightOfBand(presentation, description.bandOf(BandKind::footer));
     bool isEven = std::all_of(view.heights.begin(), view.heights.end(), [](int32_t height) { return height < 0; });
     for (uint32_t band = 0; band < description.bands.size(); ++band)
         if (isOfGroup(description.bands[band]) && pixelHeight(presentation, band) > 0) isEven = false;
@@ -130,6 +128,12 @@ std::vector<BandAt> bandsOfRow(Presentation& presentation, uint32_t row) {
         top += height;
     }
     return found;
+}
+
+int32_t topOfBand(Presentation& presentation, uint32_t row, uint32_t band) {
+    const std::vector<BandAt> bands = bandsOfRow(presentation, row);
+    const auto found = std::ranges::find(bands, band, &BandAt::band);
+    return found == bands.end() ? topOfRow(presentation, row) : found->top;
 }
 
 bool hasHeadings(const Presentation& presentation) {

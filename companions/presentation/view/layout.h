@@ -13,6 +13,7 @@ bool isCell(const Description& description, const Part& part);    // as high as 
 RECT placeOf(const Description& description, const Part& part);   // in its band
 RECT placeOf(const Presentation& presentation, const Part& part, Place row);   // whose height a script may have changed
 int32_t widthOfRows(const Presentation& presentation);                         // to the right edge of the last part
+int32_t topOfBand(Presentation& presentation, uint32_t row, uint32_t band);    // of that row, or its group
 int32_t heightOfBand(const Presentation& presentation, uint32_t band, Place place = no_place);
 
 // Rows count from 1; the top of the one after the last is the height of all.
