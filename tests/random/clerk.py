@@ -486,6 +486,8 @@ class Clerk:
         isGrouped = self.window.grouped['a'] or (self.window.is_shared and self.window.grouped['b'])
         his, row = before.at['a'][0], before.row
         isByOthers = all(each in ('serve', 'leave', 'return') or each[:5] == 'timer' for each in commands) and sum(each[6:10] in ('Hide', 'Take', 'Disc') for each in commands) < 2
+        # Between the two a list at its top has nowhere to scroll to. Who clicks before he can have seen that still hits his row.
+        isByOthers &= not {'timer Depart', 'timer Arrive'} <= {*commands}
         if row in old and row in rows and row != now.row and isByOthers:
             around = [(each.index(row), len(each) - each.index(row)) for each in (old, rows)]
             isLong = min(len(old), len(rows)) > now.room and not self.showsOne(now)   # else there is nowhere to scroll to, or the current one is seen
