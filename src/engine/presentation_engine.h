@@ -38,6 +38,7 @@ enum Request : uint32_t {
     take_letter = 1349,
     connection_ends = 1350,
     cancel_printing = 1351,
+    rolled_back = 1353,   // what the transaction object in the value had written
     child_named = 1355,
     last_request = 1360,
 };

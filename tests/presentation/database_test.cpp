@@ -814,6 +814,14 @@ TEST_F(DatabaseRows, GetNewKeysFromTheDatabase) {
               "store.SetItem(2, 2, \"c\")\n all += String(store.Update())\n commit using t;\n other.Retrieve()\n "
               "return all + All(other)",
           "211 a | 2 c | "},
+         // What is taken back has none, and the next one that the database gives may be somebody else's.
+         {"Run(t, \"drop table if exists keyed\")\n Run(t, \"" + table +
+              "\")\n commit using t;\n store.InsertRow(0)\n store.SetItem(1, 2, \"a\")\n store.Update(true, false)\n"
+              "string all\n all = store.GetItemString(1, 1)\n rollback using t;\n all += "
+              "String(IsNull(store.GetItemNumber(1, 1)))\n"
+              "all += String(store.Update()) + String(IsNull(store.GetItemNumber(1, 1)))\n commit using t;\n return "
+              "all",
+          "1true1false"},
          // A row that is there gets the key that a script gives it.
          {"Run(t, \"drop table if exists keyed\")\n Run(t, \"" + table +
               "\")\n Run(t, \"insert into keyed (name) values ('a')\")\n store.Retrieve()\n store.SetItem(1, 1, 7)\n"

@@ -4,6 +4,7 @@
 #include "control/field.h"
 #include "control/screen.h"
 #include "conversion.h"
+#include "database/database.h"
 #include "engine/presentation_engine.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/values.h"
@@ -73,6 +74,7 @@ intptr_t handleRequest(Presentation& presentation, uint32_t request, uintptr_t w
     case which_letter: return lastLetter();
     case take_letter: return pressLetter(presentation, static_cast<uint32_t>(word));
     case connection_ends: return 0;   // a presentation has it only while it retrieves or updates
+    case rolled_back: forgetGivenKeys(presentation, reinterpret_cast<const ob_obinst*>(value)); return 0;
     case cancel_printing: cancelPrinting(presentation); return 0;
     case child_named: return numberOfChild(presentation, reinterpret_cast<const char*>(value));
     default: return 0;

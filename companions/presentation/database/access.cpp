@@ -103,6 +103,11 @@ ob_obinst* usualTransaction(obThis* session) {
 
 }   // namespace
 
+ob_obinst* transactionOf(Presentation& presentation) {
+    const DatabaseState& state = databaseState(presentation);
+    return state.transaction ? static_cast<ob_obinst*>(*state.transaction) : usualTransaction(presentation.session);
+}
+
 Access::Access(Presentation& presentation) : presentation_(presentation.shared_from_this()) {
     DatabaseState& state = databaseState(presentation);
     state.code = 0;
@@ -143,9 +148,7 @@ void Access::cancelStatements() {
 
 void Access::findConnection() {
     obThis* const session = presentation_->session;
-    const DatabaseState& state = databaseState(*presentation_);
-    ob_obinst* const object =
-        state.transaction ? static_cast<ob_obinst*>(*state.transaction) : usualTransaction(session);
+    ob_obinst* const object = transactionOf(*presentation_);
     const Sending nothing{Request::retrieve, Kind::select, Buffer::main, 0, {}};
     if (!object) return fail(nothing, "There is no transaction object");
     object_ = hold(session, object);

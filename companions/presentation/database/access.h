@@ -55,6 +55,7 @@ struct DatabaseState final : PresentationPart {
 DatabaseState& databaseState(Presentation& presentation);
 // By DbError and, unless that objects, to a person.
 void tellFailure(Presentation& presentation, const DatabaseState& state);
+ob_obinst* transactionOf(Presentation& presentation);   // unless it has a connection of its own
 // Null for `sqlca`. Children follow.
 void setTransaction(Presentation& presentation, ob_obinst* transaction);
 void setLogin(Presentation& presentation, ob_obinst* transaction);    // its values alone

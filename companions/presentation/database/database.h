@@ -29,6 +29,8 @@ void retrieveLater(Presentation& presentation);   // for `retrieve_message`
 int32_t reselect(Presentation& presentation, uint32_t row);
 // 1, or -1: then the database and all states are as they were. With `resetStates` all is unchanged afterwards.
 int32_t update(Presentation& presentation, bool resetStates);
+// To new rows, by the database. It has taken them back with the work of that transaction object, and may give them to others.
+void forgetGivenKeys(Presentation& presentation, const ob_obinst* transaction);
 
 // A new child works with its parent's connection, unless a script names another.
 void shareConnection(Presentation& parent, Presentation& child);

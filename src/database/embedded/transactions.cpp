@@ -133,16 +133,15 @@ bool isBrokenOff(obThis* session, const RTDB_TRANS_ENTRY& entry) {   // by an er
     return partOf<Interruption>(session).breaksOff(entry.begunAfter);
 }
 
-// Presentations let go of what they have on a connection that ends. Their scripts can't end it meanwhile.
-void tellPresentations(obThis* session, RTDB_TRANS_ENTRY* entry) {
+// Their scripts can't end the connection meanwhile.
+void tellPresentations(obThis* session, RTDB_TRANS_ENTRY* entry, uint32_t message, const void* what) {
     constexpr uint32_t rowscape = system_classes::Rowscape::class_code,
                        data_store = system_classes::DataStore::class_code;
     if (!session->window_data) return;
-    entry->isBusy = true;
+    const bool wasBusy = std::exchange(entry->isBusy, true);
     for (const uint32_t type : {rowscape, data_store})
-        FN_RtBroadcast(session, type, presentation_engine::connection_ends, 0,
-                       reinterpret_cast<intptr_t>(entry->block));
-    entry->isBusy = false;
+        FN_RtBroadcast(session, type, message, 0, reinterpret_cast<intptr_t>(what));
+    entry->isBusy = wasBusy;
 }
 
 void tellEnd(RTDB_TRANS_ENTRY* entry, TransactionEnd end) {
@@ -155,6 +154,8 @@ void beginNext(obThis* session, RTDB_TRANS_ENTRY* entry, TransactionEnd end) {
     tellEnd(entry, end);
     closeAllCursors(session, entry);
     if (!entry->autoCommit) DBI_StartTran(entry->block);
+    if (end == TransactionEnd::rolled_back)
+        tellPresentations(session, entry, presentation_engine::rolled_back, entry->object);
 }
 
 // COMMIT and ROLLBACK.
@@ -237,7 +238,7 @@ void disconnect(obThis* session, RTDB_TRANS_ENTRY* entry, bool isWhole = true) {
         block->argument5 = 0;
     }
     closeAllCursors(session, entry);
-    tellPresentations(session, entry);
+    tellPresentations(session, entry, presentation_engine::connection_ends, entry->block);
     if (!entry->isHosts) {
         DBI_SQLCacheStatistics(block, 1);
         takeReturnData(session, block, entry->object);
