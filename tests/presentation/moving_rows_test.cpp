@@ -112,6 +112,41 @@ TEST(MovingRows, ArePressedWhereSomebodyHasSeenThem) {
     }});
 }
 
+// He has turned the wheel or gone on by a key, and sees where that has led.
+TEST(MovingRows, ArePressedWhereHeHasLedThemSince) {
+    for (const bool isForm : {false, true})
+        for (const int32_t key : {0, VK_NEXT, VK_DOWN})
+            for (const bool isBefore : {false, true}) {
+                SCOPED_TRACE(std::to_string(isForm) + " " + std::to_string(key) + " " + std::to_string(isBefore));
+                Compiled::Sources files = longList();
+                if (isForm) {
+                    std::string& window = files[1].second;
+                    window.replace(window.find("processing=grid"), 15, "processing=form");
+                    window.replace(window.find("integer Height = 1200"), 21, "integer Height = 500");
+                }
+                Application application(files);
+                application.run({[&] {
+                    POINT place{130, 55};
+                    ClientToScreen(application.window("list"), &place);
+                    click(place);
+                    serveMessages();
+                    rest();
+                    if (isBefore) byTimer(application, "Read");
+                    for (int32_t i = 0; i < 3; ++i) key ? typeKey(key) : turnWheel(place, -1);
+                    serveMessages();
+                    if (!isBefore) byTimer(application, "Read");
+                    click(place);
+                    serveMessages();
+                    const std::string first = application.call("main", "Here");
+                    rest();
+                    click(place);
+                    serveMessages();
+                    EXPECT_EQ(first, application.call("main", "Here"));
+                    close(application);
+                }});
+            }
+}
+
 // Colleagues have saved some meanwhile.
 TEST(MovingRows, HaveTheNewOneAtTheirEnd) {
     Application application(longList());

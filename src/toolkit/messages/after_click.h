@@ -6,7 +6,7 @@
 // A timer's script may move them just before he presses, and people take a moment to see that. Whoever presses sooner has meant what he saw there:
 // the press arrives where that is now, and with it all that the mouse does until the button is up, and the second press of a double click. What he
 // drops there arrives so, too. When it has gone, the press or the drop is lost with a beep. So a list notes what is seen before it moves (`keepAim`).
-// That counts until the change has been painted and the person has had time to see it.
+// That counts until the change has been painted and the person has had time to see it, or has himself led on by the wheel or a key.
 
 #pragma once
 

@@ -220,8 +220,9 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     noteLeaving(target);
     thread_state.seen = event.seen;
     const bool isNewWindow = std::exchange(thread_state.pointed, event.window) != event.window;
-    if (event.kind == InputEvent::wheel) {
-        if (thread_state.lastClick.window) thread_state.lastClick = {};   // the next one is for what has come there
+    if (event.kind == InputEvent::wheel) {   // the next press is for what has come there
+        if (thread_state.lastClick.window) thread_state.lastClick = {};
+        forgetMoved();
         return Outcome::taken;
     }
     if (event.isPress()) {

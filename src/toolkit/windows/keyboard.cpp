@@ -59,10 +59,13 @@ char plainCharacter(int32_t key) {   // for messages that a program made up
     return 0;
 }
 
+bool leadsOn(int32_t key) {
+    return key >= VK_PRIOR && key <= VK_DOWN;
+}
+
 // After these nobody goes on with the name of an item, also where they have changed nothing.
 bool endsName(int32_t key) {
-    return key == VK_RETURN || key == VK_ESCAPE || key == VK_DELETE || (key >= VK_PRIOR && key <= VK_DOWN) ||
-           (key >= VK_F1 && key <= VK_F24);
+    return key == VK_RETURN || key == VK_ESCAPE || key == VK_DELETE || leadsOn(key) || (key >= VK_F1 && key <= VK_F24);
 }
 
 }   // namespace
@@ -124,6 +127,7 @@ void noteKey(const InputEvent& event) {
         thread_state.keys.set(event.number, on, !thread_state.keys.is(event.number, on));
     if (!event.down) return;
     if (endsName(event.number)) ++thread_state.departures;
+    if (leadsOn(event.number)) forgetMoved();
     thread_state.altAlone = false;                // until a window says that it was Alt
     for (KeyText& earlier : thread_state.texts)   // the same key again, within a millisecond
         if (earlier.key == event.number && earlier.time == event.time) earlier.key = 0;
