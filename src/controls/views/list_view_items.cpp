@@ -199,7 +199,7 @@ bool ListView::deleteItem(int32_t index) {
 
     const bool wasSelected = selectedCount_;
     countState(leaving->state, -1);
-    if (wasSelected && !selectedCount_) platform::endDragFrom(window_);
+    if (wasSelected && !selectedCount_ && !mayDrag_) platform::endDragFrom(window_);   // else it may come again
     widestIsOld_ |= leaving->label.cx >= widest_;
     if (asking_) return true;   // the window ends while a text of it is wanted: the items go with the record
     if (clicked_.item == leaving) clicked_.item = nullptr;

@@ -330,7 +330,7 @@ void TreeView::removeOne(TreeItem& item) {
     };
     if (top_ == &item && (selected_ != &item || item.next || !items_.parentOf(&item))) setTop(neighbourOf());
     if (selected_ == &item) {
-        platform::endDragFrom(window_);
+        if (!pressed_) platform::endDragFrom(window_);   // else it may come again
         const TreeItem* const heir = heirOf(item);
         const bool isTaken = heir && select(heir->handle, TVC_UNKNOWN, false);
         isHeirTold_ |= isTaken;

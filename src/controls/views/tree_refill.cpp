@@ -36,6 +36,7 @@ void TreeView::missItems(const TreeItem& branch) {
                 missed.state |= TVIS_SELECTED;
                 isHeirTold_ = false;
             }
+            if (each->handle == pressed_) missed.places.push_back(reinterpret_cast<int32_t*>(&pressed_));
             note(pathOf(*each), std::move(missed));
         }
     });
