@@ -604,6 +604,25 @@ TEST(PersonAtARowscape, LeavesANewRowAsEmptyAsItWas) {
     }});
 }
 
+// Nothing is being typed then: a script may take back more.
+TEST(PersonAtARowscape, SeesWhatAScriptSetsWhereHeHasTakenBackWhatHeTyped) {
+    Application application(windowWith(
+        "column(name=id type=long key=yes edit.displayonly=yes) column(name=name) column(name=a) column(name=b)",
+        "public function string Take ()\n list.SetItem(1, 2, \"first\")\n return \"\"\nend function\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        type("x");
+        SendMessageA(GetFocus(), EM_UNDO, 0, 0);
+        application.call("main", "Take");
+        serveMessages();
+        EXPECT_EQ(Application::textOf(GetFocus()), "first");
+        press({VK_DOWN});
+        EXPECT_EQ(application.call("main", "Name"), "first");
+        close(application);
+    }});
+}
+
 // Whether he has typed there before, or comes from another field by the very click. Where its row can't be left, he is still in that field.
 TEST(PersonAtARowscape, TypesOnWhereAScriptHasKeptHim) {
     for (const std::string event : {"RowChanging", "Clicked"})
