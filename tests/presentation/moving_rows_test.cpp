@@ -147,6 +147,30 @@ TEST(MovingRows, ArePressedWhereHeHasLedThemSince) {
             }
 }
 
+// Without a key, a row that isn't seen any more may have changed in its place. But this one is further down, and another one stands there.
+TEST(MovingRows, ArentPressedInPlaceOfOneOutOfSight) {
+    Application application(windowWith(
+        "rowscape(processing=grid) " + columns,
+        "event Open ()\n long row\n for row = 4 to 60\n  list.InsertRow(0)\n  list.SetItem(row, 1, row)\n end for\n"
+        " list.ResetUpdate()\nend event\n"
+        "public function string Carry ()\n list.RowsMove(3, 3, BufferMain, list, 61, BufferMain)\n"
+        " list.SetItem(list.InsertRow(3), 1, 100)\n return \"\"\nend function\n"
+        "public function string Raise ()\n list.SetItem(3, 3, 7)\n return \"\"\nend function\n"));
+    application.run({[&] {
+        const auto place = [&] { return application.call("main", "Place"); };
+        clickInList(application, 55);
+        type("x");
+        byTimer(application, "Carry");
+        clickInList(application, 75);
+        EXPECT_EQ(place(), "2,2 of 61");
+        rest();
+        byTimer(application, "Raise");
+        clickInList(application, 75);
+        EXPECT_EQ(place(), "3,2 of 61");
+        close(application);
+    }});
+}
+
 // Colleagues have saved some meanwhile.
 TEST(MovingRows, HaveTheNewOneAtTheirEnd) {
     Application application(longList());

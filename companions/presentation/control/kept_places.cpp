@@ -332,12 +332,22 @@ void tellSeen(Presentation& presentation, const platform::TellSeen& tell) {
 
 void keepAim(const Presentation& presentation) {
     const HWND window = presentation.view.window;
-    platform::keepAim(window, hasKey(presentation), [window](const platform::TellSeen& tell) {
+    const auto look = [window](const platform::TellSeen& tell) {
         const Held held = handles::find(window);
         if (!held) return;
         const RECT room = screenOf(*held).rows;
         tellSeen(*held, [&](const RECT& place, std::string_view name) { tell(place.within(room), name); });
-    });
+    };
+    // A row without a key has another name when it has changed.
+    const auto hasLeft = [window](std::string_view name) {
+        const Held held = handles::find(window);
+        if (!held || hasKey(*held)) return true;
+        const std::string_view row = name.substr(0, name.rfind('\0') + 1);   // also of a heading
+        const auto isIt = [&](Place each) { return keyOf(*held, *held->rows, each) == row; };
+        return std::ranges::any_of(all_buffers,
+                                   [&](Buffer each) { return std::ranges::any_of(held->rows->list(each), isIt); });
+    };
+    platform::keepAim(window, look, hasLeft);
 }
 
 void keepSeen(Presentation& presentation) {

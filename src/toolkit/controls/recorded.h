@@ -60,7 +60,7 @@ protected:
 
     // Before a timer's script changes what lies under the pointer (messages/after_click.h): `tellSeen` of the record tells what that is.
     static void keepSeen(HWND window) {
-        keepAim(window, false, [window](const TellSeen& tell) {
+        keepAim(window, [window](const TellSeen& tell) {
             Record* const record = of(window);
             if (record) use(*record, [&] { return record->tellSeen(tell), 0; });
         });

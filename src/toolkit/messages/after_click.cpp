@@ -26,8 +26,8 @@ struct SeenItem {
 
 struct Moved {
     HWND window;
-    bool haveKeys;
     std::function<void(const platform::TellSeen&)> look;
+    std::function<bool(std::string_view)> hasLeft;
     std::vector<SeenItem> before;
     std::optional<uint32_t> painted = {};
     bool isNewAt(uint32_t time) const {
@@ -82,10 +82,11 @@ std::optional<POINT> wayToMoved(const Moved& moved, POINT point) {
         const POINT way = wayTo(each);
         if (!nearest || std::abs(way.x) + std::abs(way.y) < std::abs(nearest->x) + std::abs(nearest->y)) nearest = way;
     }
+    if (nearest) return nearest;
     const auto other = std::ranges::find_if(now, isThere);
-    const bool isOther =
-        moved.haveKeys || (other != now.end() && std::ranges::count(moved.before, other->name, &SeenItem::name));
-    return nearest || isOther ? nearest : POINT{};
+    const bool isOther = (moved.hasLeft && moved.hasLeft(aimed->name)) ||
+                         (other != now.end() && std::ranges::count(moved.before, other->name, &SeenItem::name));
+    return isOther ? std::nullopt : std::optional(POINT{});
 }
 
 bool isClickOver() {
@@ -118,11 +119,12 @@ void platform::finishClick() {
     for (const auto& each : std::exchange(clicks->waiting, {})) each();
 }
 
-void platform::keepAim(HWND window, bool haveKeys, std::function<void(const TellSeen& tell)> look) {
+void platform::keepAim(HWND window, std::function<void(const TellSeen& tell)> look,
+                       std::function<bool(std::string_view name)> hasLeft) {
     if (!isUnprompted() || findMoved(window, GetTickCount()) || !IsWindowVisible(window)) return;
     withinMemory(false, [&] {
         std::vector<SeenItem> seen = seenBy(look);
-        ownClicks().moved.push_back({window, haveKeys, std::move(look), std::move(seen)});
+        ownClicks().moved.push_back({window, std::move(look), std::move(hasLeft), std::move(seen)});
         return true;
     });
 }

@@ -26,10 +26,12 @@ bool isClicking();
 #pragma GCC visibility push(default)
 
 inline constexpr uint32_t time_to_see = 300;   // milliseconds
-// Tells of each item its place in the window, as far as it is seen, and its name. Where names are no keys, one that isn't there any more may have
-// changed in its place. Does nothing for a person's own script.
+// Tells of each item its place in the window, as far as it is seen, and its name.
 using TellSeen = std::function<void(const RECT& place, std::string_view name)>;
-void keepAim(HWND window, bool haveKeys, std::function<void(const TellSeen& tell)> look);
+// One that isn't seen any more may have changed in its place, unless `hasLeft` says of that name that it has gone, or is out of sight. Does nothing
+// for a person's own script.
+void keepAim(HWND window, std::function<void(const TellSeen& tell)> look,
+             std::function<bool(std::string_view name)> hasLeft = {});
 
 // While scripts hear of a drop, the mouse is where that is now on which somebody has let go.
 class Drop {
