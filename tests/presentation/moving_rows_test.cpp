@@ -253,6 +253,30 @@ TEST(MovingRows, TakeNothingThatWasMeantForOneThatHasGone) {
                      }});
 }
 
+// He does all of it in one go, while the system looks for a message of its own.
+TEST(MovingRows, GetWhatWasTypedBeforeAClickOnOneThatHasGone) {
+    Application application(longList());
+    application.run({[&] { application.call("main", "Few"); }, [&] { clickInList(application, 35); },
+                     [&] {
+                         byTimer(application, "Dismiss");
+                         typeText("a");
+                         POINT place{130, 55};
+                         ClientToScreen(application.window("list"), &place);
+                         click(place);
+                         typeText("x");
+                         MSG own;
+                         PeekMessageA(&own, 0, WM_COMMAND, WM_COMMAND, PM_REMOVE);
+                     },
+                     [&] {
+                         rest();
+                         typeKey(VK_TAB);
+                     },
+                     [&] {
+                         EXPECT_EQ(application.call("main", "First"), "name 3a|1.5|O");
+                         close(application);
+                     }});
+}
+
 TEST(MovingRows, LeaveTheOneWhereSomebodyTypesAmongItsNeighbours) {
     Application application(longList());
     application.run({[&] {

@@ -180,6 +180,10 @@ bool isPassedOn(const InputEvent& event, HWND target) {
 }
 
 Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
+    // What was typed before a press comes first, also where the press proves to be lost.
+    if (event.isPress() && !wanted.admitsAny(WM_LBUTTONDOWN, WM_MBUTTONDBLCLK) &&
+        !wanted.admitsAny(WM_LBUTTONDOWN + frame_messages, WM_MBUTTONDBLCLK + frame_messages))
+        return Outcome::left;
     // A list may have closed since: then the person has pressed on what was below it.
     const bool isThere = IsWindowVisible(event.window);
     const std::optional<POINT> meant = placeMeant(event, isThere ? onScreen(event) : event.onScreen);
