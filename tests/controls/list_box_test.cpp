@@ -248,6 +248,14 @@ TEST_F(ListBoxes, GiveSomebodyWhatHeHasSeenUnderThePointer) {
     rest();
     click(place);
     EXPECT_EQ(textOf(LB_GETTEXT, send(LB_GETCURSEL)), "Aachen");
+    rest();
+    {
+        const platform::Unprompted timer(true);
+        for (int32_t i = 0; i < 20; ++i) send(LB_INSERTSTRING, 0, ("new " + std::to_string(i)).c_str());
+        serveMessages();
+    }
+    click(place);   // it is out of sight
+    EXPECT_EQ(textOf(LB_GETTEXT, send(LB_GETCURSEL)), "Aachen");
 }
 
 // What stands on a list box may set the style when it sees WM_CREATE first. Each item that goes is told.

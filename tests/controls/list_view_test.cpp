@@ -786,6 +786,13 @@ TEST_F(ListViews, GiveSomebodyWhatHeHasSeenUnderThePointer) {
         rest();
         click(place);
         EXPECT_EQ(selected(), ".x...") << style;
+        rest();
+        {
+            const platform::Unprompted timer(true);
+            for (int32_t i = 0; i < 200; ++i) add(("new " + std::to_string(i)).c_str(), 0, 0);
+        }
+        click(place);   // it is out of sight
+        EXPECT_EQ(selected().find('x'), 201u) << style;
         DestroyWindow(control);
     }
 }

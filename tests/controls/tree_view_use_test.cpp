@@ -595,6 +595,10 @@ TEST_F(Trees, GiveSomebodyWhatHeHasSeenUnderThePointer) {
     rest();
     click(place);
     EXPECT_EQ(selected(), "new");
+    rest();
+    for (int32_t i = 0; i < 50; ++i) insert(("newest " + std::to_string(i)).c_str());
+    click(place);   // it is out of sight
+    EXPECT_EQ(selected(), "new");
 }
 
 }   // namespace

@@ -493,7 +493,7 @@ class Clerk:
             isLong = min(len(old), len(rows)) > now.room and not self.showsOne(now)   # else there is nowhere to scroll to, or the current one is seen
             if isLong and all(a <= b for a, b in zip(*around)) and not isGrouped: return f'{row} was under the pointer, and now {now.row}'
         if {*rows} < {*old} and not any(one[0] == 'changed' for one in now.heard) and not isGrouped:
-            isFiltered = commands == ['click filter_it 20 8'] and his in old
+            isFiltered = commands == ['click filter_it 20 8'] and his in old and ['gone'] in now.heard and ['taken'] not in now.heard   # by a timer, while a box was open
             if isFiltered and now.at['a'][0] != next((each for each in old[old.index(his):] if each in rows), rows[-1] if rows else '0'): return f'{his} was kept back, and he is in {now.at["a"]}'
             others = {each for each in commands if each[:4] not in ('serv', 'type', 'key ')}
             old = next((one[1].split() for one in now.heard if one[0] == 'order'), old)

@@ -54,6 +54,7 @@ class ListView : public NotifyingControl<ListView> {
     // ---- list_view_items.cpp: items, columns, sorting, finding ----
     intptr_t insertItem(const LVITEMA& given);
     void tellSeen(const platform::TellSeen& tell);
+    bool hasItem(std::string_view label) const;
     void keepRows(int32_t index, int32_t by);
     bool setItem(const LVITEMA& given);
     bool getItem(LVITEMA& asked);

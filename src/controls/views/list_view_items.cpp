@@ -1,6 +1,7 @@
 // Items and columns of a list view: adding, changing, sorting, finding.
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "controls/views/list_view_control.h"
@@ -118,6 +119,10 @@ void ListView::tellSeen(const platform::TellSeen& tell) {
         place = place.within(client_);
         if (!place.isEmpty()) tell(place, textOf(index, 0));
     }
+}
+
+bool ListView::hasItem(std::string_view label) const {
+    return std::ranges::any_of(std::views::iota(0, count()), [&](int32_t index) { return textOf(index, 0) == label; });
 }
 
 void ListView::keepRows(int32_t index, int32_t by) {   // under the pointer, while one above them comes or goes

@@ -87,6 +87,7 @@ class TreeView : public NotifyingControl<TreeView> {
     // ---- tree_refill.cpp ----
     std::string pathOf(const TreeItem& item) const;
     void tellSeen(const platform::TellSeen& tell);
+    bool hasItem(std::string_view path) const;
     void missItems(const TreeItem& branch);   // before it goes
     void bringBack(TreeItem& item);           // what belongs to this one, which has come (toolkit/refill.h)
     void comeBack(HTREEITEM handle, uintptr_t state);

@@ -21,6 +21,12 @@ void TreeView::tellSeen(const platform::TellSeen& tell) {
     }
 }
 
+bool TreeView::hasItem(std::string_view path) const {
+    const TreeItem* item = items_.firstRoot();
+    while (item && pathOf(*item) != path) item = items_.nextInTree(item);
+    return item;
+}
+
 void TreeView::missItems(const TreeItem& branch) {
     refill_.miss([&](const platform::Refill::Note& note) {
         std::unordered_map<const TreeItem*, int32_t> lines;

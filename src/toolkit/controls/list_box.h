@@ -53,6 +53,7 @@ private:
     bool remove(int32_t index);
     void removeAll();
     void tellSeen(const TellSeen& tell) const;
+    bool hasItem(std::string_view text) const { return findText(-1, text, true) != LB_ERR; }
     void missItems();                // before they go
     void bringBack(int32_t index);   // what belongs to this item, which has come (refill.h)
     void tellOfEnd(int32_t index);   // WM_DELETEITEM

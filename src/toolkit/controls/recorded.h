@@ -58,12 +58,18 @@ protected:
         return answer;
     }
 
-    // Before a timer's script changes what lies under the pointer (messages/after_click.h): `tellSeen` of the record tells what that is.
+    // Before a timer's script changes what lies under the pointer (messages/after_click.h): `tellSeen` of the record tells what that is, and
+    // `hasItem` whether one of that name is there, seen or not.
     static void keepSeen(HWND window) {
-        keepAim(window, [window](const TellSeen& tell) {
+        const auto look = [window](const TellSeen& tell) {
             Record* const record = of(window);
             if (record) use(*record, [&] { return record->tellSeen(tell), 0; });
-        });
+        };
+        const auto hasLeft = [window](std::string_view name) {
+            Record* const record = of(window);
+            return !record || use(*record, [&] { return intptr_t{record->hasItem(name)}; });
+        };
+        keepAim(window, look, hasLeft);
     }
 
 private:

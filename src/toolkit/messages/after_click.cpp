@@ -84,7 +84,7 @@ std::optional<POINT> wayToMoved(const Moved& moved, POINT point) {
     }
     if (nearest) return nearest;
     const auto other = std::ranges::find_if(now, isThere);
-    const bool isOther = (moved.hasLeft && moved.hasLeft(aimed->name)) ||
+    const bool isOther = moved.hasLeft(aimed->name) ||
                          (other != now.end() && std::ranges::count(moved.before, other->name, &SeenItem::name));
     return isOther ? std::nullopt : std::optional(POINT{});
 }

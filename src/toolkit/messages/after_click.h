@@ -31,7 +31,7 @@ using TellSeen = std::function<void(const RECT& place, std::string_view name)>;
 // One that isn't seen any more may have changed in its place, unless `hasLeft` says of that name that it has gone, or is out of sight. Does nothing
 // for a person's own script.
 void keepAim(HWND window, std::function<void(const TellSeen& tell)> look,
-             std::function<bool(std::string_view name)> hasLeft = {});
+             std::function<bool(std::string_view name)> hasLeft);
 
 // While scripts hear of a drop, the mouse is where that is now on which somebody has let go.
 class Drop {
