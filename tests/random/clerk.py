@@ -430,10 +430,11 @@ class Clerk:
                 if command in self.COLLEAGUES: was_there = self.stored()
                 if command in ('timer ReadAgain', READ) and self.desk.ask('call Unsaved') == ['0']:
                     isTyped = self.has_typed(commands[:at])
+                    lists = 'ab' if self.window.is_shared else 'a'
                     unread = {**self.written, **written}   # what he is typing over
                     wasSaved = isTyped and not self.is_typing(commands[:at])
                     if wasSaved and entered and entered[0][1:] in unread: entered = None   # and others have changed it since
-                    self.written, written = {item: unread[item] if isTyped else None for item in unread if ('a', *item) == self.place(now)}, {}
+                    self.written, written = {item: unread[item] if isTyped else None for item in unread if self.place(now) in [(name, *item) for name in lists]}, {}
                 beeps = self.desk.ask('beeps')
                 self.desk.do(command, 'serve')
                 if command[:5] in ('click', 'drag ') and self.desk.ask('beeps') != beeps: self.desk.do('look')   # he hears that it has led nowhere
@@ -487,7 +488,7 @@ class Clerk:
         his, row = before.at['a'][0], before.row
         isByOthers = all(each in ('serve', 'leave', 'return') or each[:5] == 'timer' for each in commands) and sum(each[6:10] in ('Hide', 'Take', 'Disc') for each in commands) < 2
         # Between the two a list at its top has nowhere to scroll to. Who clicks before he can have seen that still hits his row.
-        isByOthers &= not {'timer Depart', 'timer Arrive'} <= {*commands}
+        isByOthers &= 'timer Arrive' not in commands or not {'timer Depart', 'timer Take', 'timer Discard'} & {*commands}
         if row in old and row in rows and row != now.row and isByOthers:
             around = [(each.index(row), len(each) - each.index(row)) for each in (old, rows)]
             isLong = min(len(old), len(rows)) > now.room and not self.showsOne(now)   # else there is nowhere to scroll to, or the current one is seen
@@ -529,7 +530,8 @@ class Clerk:
             if READ in commands[:since] and now.focus != name and name not in self.chosen: continue   # it began at its first row
             if ['again', worked] not in now.heard and ['worked', worked] not in now.heard and ['taken'] not in now.heard or self.was_read(name, now): continue
             if row == '0':
-                if name == 'a' and before.rows[name] and now.at[name][0] != '0': return f'{name}: he was in no row, and is in {now.at[name]}'
+                hasMoved = any(each[:4] == 'key ' for each in commands[:since])   # into one by himself
+                if name == 'a' and before.rows[name] and now.at[name][0] != '0' and not hasMoved: return f'{name}: he was in no row, and is in {now.at[name]}'
                 continue
             has_gone = self.has_gone(name, before, now)
             if not has_gone and sum(now.heard.count(each) for each in (['taken'], ['again', 'a'], ['worked', 'a'])) < 2 and now.at[name][:2] != [row, column]: return f'{name}: was in {row}, column {column}, is in {now.at[name]}'
