@@ -283,7 +283,11 @@ class Desk:
     def __init__(self, program, window, folder):
         for name, text in window.files.items(): (folder / name).write_text(text)
         self.process = subprocess.Popen([program, folder], stdin=subprocess.PIPE, stdout=subprocess.PIPE, stderr=subprocess.STDOUT, encoding='utf-8')
-        self.do('clip 12')
+        self.begin()
+
+    def begin(self):
+        """What was cut in the last windows would come into these, and their rows stay below the pointer."""
+        self.do('clip 12', 'over main 0 0', 'serve')
 
     def do(self, *commands):
         self.process.stdin.write(''.join(command + '\n' for command in commands))
@@ -305,7 +309,7 @@ class Desk:
         self.do(*[key('Escape'), 'serve'] * 4)
         answer = self.ask('again')[0]
         if answer != 'ended': raise Gone(answer)
-        self.do('clip 12')   # what was cut there would come into the next windows
+        self.begin()
 
 
 # ---- who works there
@@ -486,9 +490,9 @@ class Clerk:
         rows, old = [*now.rows['a']], [*before.rows['a']]
         isGrouped = self.window.grouped['a'] or (self.window.is_shared and self.window.grouped['b'])
         his, row = before.at['a'][0], before.row
-        isByOthers = all(each in ('serve', 'leave', 'return') or each[:5] == 'timer' for each in commands) and sum(each[6:10] in ('Hide', 'Take', 'Disc') for each in commands) < 2
-        # Between the two a list at its top has nowhere to scroll to. Who clicks before he can have seen that still hits his row.
-        isByOthers &= 'timer Arrive' not in commands or not {'timer Depart', 'timer Take', 'timer Discard'} & {*commands}
+        # Between two of these a list at its top has nowhere to scroll to. Who clicks before he can have seen that still hits his row.
+        removing = [each for each in commands if each[6:10] in ('Hide', 'Take', 'Disc', 'Depa')]
+        isByOthers = all(each in ('serve', 'leave', 'return') or each[:5] == 'timer' for each in commands) and len(removing) + ('timer Arrive' in commands) < 2
         if row in old and row in rows and row != now.row and isByOthers:
             around = [(each.index(row), len(each) - each.index(row)) for each in (old, rows)]
             isLong = min(len(old), len(rows)) > now.room and not self.showsOne(now)   # else there is nowhere to scroll to, or the current one is seen
