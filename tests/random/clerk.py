@@ -336,6 +336,7 @@ class Clerk:
         self.chosen = set()   # the lists where he has been in a row
         self.written = {}     # what somebody else has made of rows of the first list in the database, since it was read
         self.dismissed = set()   # rows that somebody else has deleted there
+        self.reads_later = False   # a timer wanted to read the first list while a box was open: that waits until all is saved
         self.hidden = '0'     # the row that the filter keeps back, unless he types there
         self.steps = []       # the commands of each, and what was entered
 
@@ -471,7 +472,9 @@ class Clerk:
         told = {tuple(one[1:4]) for one in now.heard if one[0] == 'changed'}
         self.hidden = ([self.hidden] + [one[1] for one in now.heard if one[0] == 'hidden'])[-1]
         if self.window.is_shared: told |= {('ab'[one == 'a'], *rest) for one, *rest in told}
-        stored = self.stored() if any(each in now.heard for each in (['again', 'a'], ['taken'], ['gone'])) else {}   # and even rows may be kept back by the filter
+        self.reads_later |= bool(now.boxes) and ['again', 'a'] in now.heard
+        reading = [['again', 'a'], ['taken'], ['gone']] + [['kept']] * self.reads_later
+        stored = self.stored() if any(each in now.heard for each in reading) else {}   # and even rows may be kept back by the filter
         for name in 'ab':
             if self.was_read(name, now): continue
             for row in before.rows[name]:
@@ -495,8 +498,11 @@ class Clerk:
         isByOthers = all(each in ('serve', 'leave', 'return') or each[:5] == 'timer' for each in commands) and len(removing) + ('timer Arrive' in commands) < 2
         if row in old and row in rows and row != now.row and isByOthers:
             around = [(each.index(row), len(each) - each.index(row)) for each in (old, rows)]
+            place = self.place(before)
+            isTyping = place and place[:2] == ('a', his) and not same(before.at['a'][2], self.item(before, place))
+            isPushed = isTyping and his in rows and old.index(row) - old.index(his) != rows.index(row) - rows.index(his)   # by the row where he types
             isLong = min(len(old), len(rows)) > now.room and not self.showsOne(now)   # else there is nowhere to scroll to, or the current one is seen
-            if isLong and all(a <= b for a, b in zip(*around)) and not isGrouped: return f'{row} was under the pointer, and now {now.row}'
+            if isLong and all(a <= b for a, b in zip(*around)) and not isGrouped and not isPushed: return f'{row} was under the pointer, and now {now.row}'
         if {*rows} < {*old} and not any(one[0] == 'changed' for one in now.heard) and not isGrouped:
             isFiltered = commands == ['click filter_it 20 8'] and his in old and ['gone'] in now.heard and ['taken'] not in now.heard   # by a timer, while a box was open
             if isFiltered and now.at['a'][0] != next((each for each in old[old.index(his):] if each in rows), rows[-1] if rows else '0'): return f'{his} was kept back, and he is in {now.at["a"]}'
