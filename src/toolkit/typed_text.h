@@ -41,6 +41,7 @@ bool isUnasked(HWND question);   // a timer has opened it, and nobody has typed 
 // The last key was meant for the window that this one has interrupted, if any, unless it proves to be an answer.
 void returnKey(HWND question);
 void noteAnswered();
+void noteAnswerByLetter();   // only now, though it was pressed before
 
 }   // namespace platform
 

@@ -112,6 +112,26 @@ TEST(MovingRows, ArePressedWhereSomebodyHasSeenThem) {
     }});
 }
 
+// The timer's script has something painted at once, such as the window's title.
+TEST(MovingRows, AreSeenWhereTheyAreClicked) {
+    Application application(longList());
+    application.run({[&] {
+        const HWND list = application.window("list");
+        clickInList(application, 55);
+        {
+            const platform::Unprompted timer(true);
+            application.call("main", "Read");
+            UpdateWindow(list);
+        }
+        serveMessages();
+        const auto seen = shotOf(list);
+        InvalidateRect(list, nullptr, 0);
+        serveMessages();
+        EXPECT_TRUE(seen.pixels == shotOf(list).pixels);
+        close(application);
+    }});
+}
+
 // He has turned the wheel or gone on by a key, and sees where that has led.
 TEST(MovingRows, ArePressedWhereHeHasLedThemSince) {
     for (const bool isForm : {false, true})

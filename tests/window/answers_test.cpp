@@ -132,7 +132,8 @@ TEST(AnswersTest, OnlyALetterAloneAnswers) {
     for (const Play& play :
          {Play{fields, "They|?| also others|\n", "1:They also others;"},
           Play{fields, "?|Yes they know|n|", "2:Yes they know;"}, Play{fields, "?|\t\t\tNo flash|\n", "1:;No flash"},
-          Play{fields, "Meiet|?|\br|\n", "1:Meier;"}, Play{fields, "?|n|", "2:;"}, Play{fields, "?|\t |", "2:;"},
+          Play{fields, "Meiet|?|\br|\n", "1:Meier;"}, Play{fields, "?|n|", "2:;"}, Play{fields, "?|n|n", "2:;"},
+          Play{fields, "?|nn|", "2:;"}, Play{fields, "?|n|one", "2:one;"}, Play{fields, "?|\t |", "2:;"},
           Play{fields, "?| |", "1:;"}}) {
         SCOPED_TRACE(play.typed);
         EXPECT_EQ(played(play), play.told);

@@ -391,7 +391,10 @@ bool bringSeen(Presentation& presentation) {
         if (isMeant) break;
     }
     const uint32_t detail = presentation.description.bandOf(BandKind::detail);
-    if (found) view.top = std::max(0, topOfBand(presentation, found, detail) - line);
+    if (found) {
+        view.top = std::max(0, topOfBand(presentation, found, detail) - line);
+        InvalidateRect(view.window, nullptr, 0);   // the script may have had it painted as it was
+    }
     if (found || !view.kept) view.seen.clear();   // else the script goes on
     return found;
 }

@@ -255,9 +255,9 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
 
 void platform::handOver(MSG& message, const std::function<bool()>& takesKey) {
     const HWND dialog = WaitingWindows::dialogAround(message.window);
+    if (dialog && message.message == WM_KEYDOWN && confirmsAnswer(dialog, message)) return;
     if (loseText(message)) {
         if (isKeyHeld()) return;
-        if (dialog && confirmsAnswer(dialog, message)) return;
         if (dialog) forgetAnswer(dialog);
         return MessageBeep(0);
     }

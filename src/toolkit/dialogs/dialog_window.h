@@ -61,7 +61,7 @@ bool serveKey(HWND dialog, const MSG& message);
 // Before a message is taken from the queue. A key for a command belongs to no text, nor does one that comes later: a letter before it was an answer,
 // which closes the dialog, and the key is for the window behind.
 void settleAnswer(HWND dialog, const MSG& next);
-bool confirmsAnswer(HWND dialog, const MSG& next);   // Enter right behind the letter, at a timer's question
+bool confirmsAnswer(HWND dialog, const MSG& next);   // the letter once more, or Enter behind it at a timer's question
 void forgetAnswer(HWND dialog);                      // it was the beginning of a text, as was the Tab before it
 
 }   // namespace platform::dialogs

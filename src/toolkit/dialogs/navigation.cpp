@@ -132,6 +132,7 @@ void answerByLetter(HWND dialog, uint32_t = 0, uint32_t = 0, uint32_t = 0) {
     KillTimer(dialog, answer_timer);
     const auto letter = static_cast<uint32_t>(GetWindowLongA(dialog, letter_word));
     setWord(dialog, letter_word, 0);
+    if (letter) noteAnswerByLetter();
     if (letter == ' ') return pressDefault(dialog, GetFocus());
     if (letter) withinMemory(false, [&] { return goToLetter(dialog, GetFocus(), letter); });
 }
@@ -261,7 +262,8 @@ void platform::dialogs::settleAnswer(HWND dialog, const MSG& next) {
 }
 
 bool platform::dialogs::confirmsAnswer(HWND dialog, const MSG& next) {
-    if (next.word != VK_RETURN || !GetWindowLongA(dialog, letter_word) || !platform::isUnasked(dialog)) return false;
+    const auto letter = static_cast<uint32_t>(GetWindowLongA(dialog, letter_word));
+    if (!letter || (next.word != letter && (next.word != VK_RETURN || !platform::isUnasked(dialog)))) return false;
     answerByLetter(dialog);
     return true;
 }

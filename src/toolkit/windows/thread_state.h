@@ -44,6 +44,7 @@ struct TypedText {              // typed_text.h
     uint32_t characters = 0;    // of what was typed in one go at a question that he can see
     bool isLost = false;        // its last key was, and so is what goes on with it where nobody can type
     bool isBrokenOff = false;   // by a click or a command such as Ctrl+N: what follows was meant for where that leads
+    uint32_t answeredAt = 0;    // by a letter that was pressed before; 0 for none
     uint32_t missedUntil =
         0;   // what comes before then was meant for what he has clicked on, which had gone; 0 for none
 

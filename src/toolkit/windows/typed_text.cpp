@@ -72,6 +72,9 @@ bool isLostKey(const MSG& message) {
         typed.missedUntil = message.time + time_to_hear;
         return true;
     }
+    // Nothing has happened for a moment, and he has pressed it once more.
+    const uint32_t answered = std::exchange(typed.answeredAt, 0);
+    if (answered && isKeyAgain() && message.time - answered < time_between_letters) return true;
     const bool isUnseen = comesUnseen(message), goesOn = isTyping(message.time);
     if (isKeyHeld() && !goesOn) return typed.isLost |= isUnseen;
     // Behind a letter on a check box Tab leads on as always, unless the text belongs to a window that waits.
@@ -191,6 +194,10 @@ void platform::opensUnasked(HWND window) {
     if (!found) return;
     found->unseenUntil = GetTickCount() + time_between_letters;
     if (!found->interrupted && thread_state.active != window) found->interrupted = thread_state.active;
+}
+
+void platform::noteAnswerByLetter() {
+    thread_state.typed.answeredAt = GetTickCount();
 }
 
 void platform::noteAnswered() {
