@@ -110,6 +110,7 @@ TEST(AnswersTest, EnterAloneReachesNothingBehindTheQuestion) {
     } cases[] = {{"true", {list, "two pillows|?\n|\n| and towels", "1:two pillows and towels;old"}},
                  {"false", {list, "two pillows|?\n|\n| and towels", "1:two pillows and towels;old"}},
                  {"true", {list, "two pil?lows\n|\n", "1:saved two pillows;old"}},
+                 {"false", {list, "two|?\nto\n\n|n|", "2:two;to"}},
                  {"false", {list, "two?\nto\n\n|n|", "2:two;to"}}};
     for (const auto& [isDefault, play] : cases) {
         SCOPED_TRACE(play.typed);

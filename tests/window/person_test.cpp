@@ -383,6 +383,40 @@ TEST(PersonTest, DragsTheItemThatATimerHasBroughtAgain) {
     }
 }
 
+// He finds an item by its name, and a timer asks before the letter that tells it from another one.
+TEST(PersonTest, FindsTheItemWhoseNameATimersQuestionInterrupts) {
+    for (const std::string kind : {"TextList", "DropDownList"})
+        for (const bool clicks : {false, true}) {
+            SCOPED_TRACE(kind);
+            Application application(
+                {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+                 {"main.srw",
+                  "global type main from Window\nend type\ntype paper from " + kind +
+                      " within main\n string Items[] = {\"offset 120\", \"offset 90\", \"90 g kraft\"}\nend type\n"
+                      "event Timer ()\n MessageBox(\"Alarm\", \"Order paper\")\nend event\n"
+                      "public function string Paper ()\n return " +
+                      (kind == "TextList" ? "paper.SelectedItem()" : "paper.Text") + "\nend function\n"}});
+            showBoxes(true);
+            application.run({[&] {
+                                 SetFocus(application.window("paper"));
+                                 typeText("offset ");
+                                 serveMessages();
+                                 PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+                             },
+                             [] { typeText("90"); },
+                             [&] {
+                                 rest();
+                                 clicks ? click(middleOf(GetDlgItem(GetActiveWindow(), IDOK))) : typeKey(VK_RETURN);
+                             },
+                             [] {}, [] {},
+                             [&] {
+                                 EXPECT_EQ(application.call("main", "Paper"), "offset 90");
+                                 SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                             }});
+            showBoxes(false);
+        }
+}
+
 // He has seen a timer's question. One character is an answer or nothing, and more of them are a text for the field.
 TEST(PersonTest, ASingleLetterAtATimersQuestionIsNoText) {
     const struct {

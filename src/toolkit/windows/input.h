@@ -37,6 +37,7 @@ bool aim(POINT point, uint32_t time);
 POINT asPressed(POINT point);
 POINT asDropped(POINT point);
 void notePainted(HWND window);
+void noteDeparture();
 void forgetMoved();   // somebody has seen it, or led on from there
 
 POINT pointer();   // where the mouse is now, on the screen

@@ -118,6 +118,10 @@ void forgetHeldKeys() {
     }
 }
 
+void noteDeparture() {
+    if (!isUnasked(thread_state.active)) ++thread_state.departures;   // an answer to a timer interrupts nothing
+}
+
 void noteKey(const InputEvent& event) {
     setModifiers(event.modifiers);
     const bool isHeld = thread_state.keys.is(event.number, held);
@@ -126,7 +130,7 @@ void noteKey(const InputEvent& event) {
     if (event.down && (event.number == VK_CAPITAL || event.number == VK_NUMLOCK))
         thread_state.keys.set(event.number, on, !thread_state.keys.is(event.number, on));
     if (!event.down) return;
-    if (endsName(event.number)) ++thread_state.departures;
+    if (endsName(event.number)) noteDeparture();
     if (leadsOn(event.number)) forgetMoved();
     thread_state.altAlone = false;                // until a window says that it was Alt
     for (KeyText& earlier : thread_state.texts)   // the same key again, within a millisecond

@@ -87,7 +87,10 @@ bool isLostKey(const MSG& message) {
         // What presses something there was meant for the question, unless it belongs to a text.
         const auto [waiting, control] = behind(activatedWith(message.window));
         const bool mayBegin = writes || !(key == VK_ESCAPE || presses(key, canType(control)));
-        if (goesOn || mayBegin) typed.goOn(message.time);
+        if (goesOn || mayBegin)
+            typed.goOn(message.time);
+        else if (isUnseen)
+            returnKey(message.window);   // a text may follow at once
         typed.isLost = waiting || key != VK_RETURN;
         return true;
     }
@@ -127,7 +130,7 @@ void platform::returnKey(HWND question) {
         InputEvent key = lastKey();
         if (!isKeyQuick()) typed.characters = 0, settleKeys(true);
         if (static_cast<uint8_t>(key.text[0]) > ' ' || edits(key.number)) ++typed.characters;
-        const bool isText = typed.characters > 1 || isUnseen(question, key.time);
+        const bool isText = typed.characters > 1 || (isTyping(key.time) && isUnseen(question, key.time));
         if (isText) settleKeys(false);
         key.window = window;
         key.isReturned = true;
