@@ -72,9 +72,10 @@ bool isLostKey(const MSG& message) {
         typed.missedUntil = message.time + time_to_hear;
         return true;
     }
-    // Nothing has happened for a moment, and he has pressed it once more.
+    // Nothing has happened for a moment, and he has pressed it once more. It was for no field.
     const uint32_t answered = std::exchange(typed.answeredAt, 0);
-    if (answered && isKeyAgain() && message.time - answered < time_between_letters) return true;
+    if (answered && isKeyAgain() && message.time - answered < time_between_letters && canType(message.window))
+        return true;
     const bool isUnseen = comesUnseen(message), goesOn = isTyping(message.time);
     if (isKeyHeld() && !goesOn) return typed.isLost |= isUnseen;
     // Behind a letter on a check box Tab leads on as always, unless the text belongs to a window that waits.
