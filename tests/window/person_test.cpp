@@ -385,17 +385,27 @@ TEST(PersonTest, DragsTheItemThatATimerHasBroughtAgain) {
 
 // He finds an item by its name, and a timer asks before the letter that tells it from another one.
 TEST(PersonTest, FindsTheItemWhoseNameATimersQuestionInterrupts) {
-    for (const std::string kind : {"TextList", "DropDownList"})
+    for (const std::string kind : {"TextList", "DropDownList", "Rowscape"})
         for (const bool clicks : {false, true}) {
             SCOPED_TRACE(kind);
             Application application(
                 {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
                  {"main.srw",
-                  "global type main from Window\nend type\ntype paper from " + kind +
-                      " within main\n string Items[] = {\"offset 120\", \"offset 90\", \"90 g kraft\"}\nend type\n"
+                  "global type main from Window\nend type\ntype paper from " + kind + " within main\n" +
+                      (kind == "Rowscape" ? " integer Width = 2000\n integer Height = 600\n"
+                                          : " string Items[] = {\"offset 120\", \"offset 90\", \"90 g kraft\"}\n") +
+                      "end type\n" +
+                      (kind == "Rowscape"
+                           ? "event paper.Constructor ()\n Create(\"rowscape(processing=grid) column(name=p type=long "
+                             "width=150 value(show='offset 120' data=2) value(show='offset 90' data=1) value(show='90 "
+                             "g kraft' data=9))\")\n InsertRow(0)\nend event\n"
+                           : "") +
                       "event Timer ()\n MessageBox(\"Alarm\", \"Order paper\")\nend event\n"
-                      "public function string Paper ()\n return " +
-                      (kind == "TextList" ? "paper.SelectedItem()" : "paper.Text") + "\nend function\n"}});
+                      "public function string Paper ()\n " +
+                      (kind == "TextList"   ? "return paper.SelectedItem()"
+                       : kind == "Rowscape" ? "paper.AcceptText()\n return String(paper.GetItemNumber(1, 1))"
+                                            : "return paper.Text") +
+                      "\nend function\n"}});
             showBoxes(true);
             application.run({[&] {
                                  SetFocus(application.window("paper"));
@@ -410,7 +420,7 @@ TEST(PersonTest, FindsTheItemWhoseNameATimersQuestionInterrupts) {
                              },
                              [] {}, [] {},
                              [&] {
-                                 EXPECT_EQ(application.call("main", "Paper"), "offset 90");
+                                 EXPECT_EQ(application.call("main", "Paper"), kind == "Rowscape" ? "1" : "offset 90");
                                  SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
                              }});
             showBoxes(false);
