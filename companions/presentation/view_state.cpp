@@ -104,6 +104,11 @@ void View::followRow(const RowsChange& change) {
     case RowsChange::changing: {
         const auto [now, stays] = after(change);
         if (!stays) loseRow(change);
+        if (!stays && choice == Choice::open && change.order) {   // a search, whose results begin at their first one
+            row_ = !change.order->empty();
+            top = 0;
+            return;
+        }
         if (!row_ && change.added) reopen();
         // There has to be a current one.
         row_ = row_ ? now : change.added || (change.order && !change.order->empty());

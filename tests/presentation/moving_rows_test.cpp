@@ -112,6 +112,22 @@ TEST(MovingRows, ArePressedWhereSomebodyHasSeenThem) {
     }});
 }
 
+// He types into a field beside the list, and has gone to no row.
+TEST(MovingRows, AreSeenFromTheFirstOneThatIsFound) {
+    Compiled::Sources files = longList();
+    std::string& window = files[1].second;
+    window.insert(window.find(" list.ResetUpdate()"), " other.SetFocus()\n list.SetSort(\"id desc\")\n list.Sort()\n");
+    Application application(files);
+    application.run({[&] {
+        application.call("main", "Search");
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Here"), "60");
+        clickInList(application, 35);
+        EXPECT_EQ(application.call("main", "Here"), "60");
+        close(application);
+    }});
+}
+
 // The timer's script has something painted at once, such as the window's title.
 TEST(MovingRows, AreSeenWhereTheyAreClicked) {
     Application application(longList());
