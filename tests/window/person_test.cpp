@@ -1,5 +1,7 @@
 // Functions by which a script turns to the person at the machine.
 
+#include "controls/views/list_view.h"
+#include "controls/views/tree_view.h"
 #include "fixture.h"
 #include "platform/clock.h"
 #include "platform/testing.h"
@@ -333,6 +335,50 @@ TEST(PersonTest, WhatIsTypedOverATimersQuestionComesOnlyWhereItWasMeant) {
                          }});
         showBoxes(false);
     }
+}
+
+// And while he types a new name over an item. Where that doesn't come again, the script hears of no name.
+TEST(PersonTest, TypesTheNameOfAnItemThatATimerBringsAgain) {
+    for (const std::string kind : {"ListViewControl", "TreeViewControl"})
+        for (const bool isThere : {true, false}) {
+            SCOPED_TRACE(kind);
+            const bool isTree = kind[0] == 'T';
+            const std::string clear = isTree ? "DeleteItem(0)" : "DeleteItems()",
+                              add = isTree ? "InsertItemLast(0, \"Job\", 0)" : "AddItem(\"Job\", 0)",
+                              name = isTree ? "newtext" : "newlabel";
+            Application application(
+                {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+                 {"main.srw",
+                  "global type main from Window\n integer Width = 3000\n integer Height = 2000\nend type\n"
+                  "type jobs from " +
+                      kind +
+                      " within main\n boolean EditLabels = true\n integer Width = 900\n"
+                      " integer Height = 900\nend type\n"
+                      "event Open ()\n jobs." +
+                      add +
+                      "\nend event\n"
+                      "event Timer ()\n jobs." +
+                      clear + "\n" + (isThere ? " jobs." + add + "\n" : "") +
+                      "end event\n"
+                      "event jobs.EndLabelEdit ()\n if IsNull(" +
+                      name + ") then main.Tag += \"null\" else main.Tag += " + name +
+                      "\n"
+                      "end event\npublic function string Told ()\n return Tag\nend function\n"}});
+            application.run({[&] {
+                const HWND jobs = application.window("jobs");
+                SetFocus(jobs);
+                isTree ? SendMessageA(jobs, TVM_EDITLABELA, 0, SendMessageA(jobs, TVM_GETNEXTITEM, TVGN_ROOT, 0))
+                       : SendMessageA(jobs, LVM_EDITLABELA, 0, 0);
+                typeText("ab");
+                serveMessages();
+                PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+                serveMessages();
+                typeText("cd\n");
+                serveMessages();
+                EXPECT_EQ(application.call("main", "Told"), isThere ? "abcd" : "null");
+                SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+            }});
+        }
 }
 
 // A timer fills the list anew between his press and the first movement.

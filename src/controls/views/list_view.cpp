@@ -186,7 +186,7 @@ intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_COMMAND: return answerCommand(word, value);
     case WM_NOTIFY: return word == header_id && value ? answerHeader(recordAt<const NMHDR>(value)) : 0;
     default:
-        if (message >= LVM_GETBKCOLOR && message <= LVM_PLACEITEM) return answerList(message, word, value);
+        if (message >= LVM_GETBKCOLOR && message <= LVM_COMEBACK) return answerList(message, word, value);
     }
     return DefWindowProcA(window_, message, word, value);
 }
@@ -271,6 +271,7 @@ intptr_t ListView::answerList(uint32_t message, uintptr_t word, intptr_t value) 
         return 1;
     case LVM_EDITLABELA: return editLabel(static_cast<int32_t>(word));
     case LVM_GETEDITCONTROL: return edit_;
+    case LVM_COMEBACK: forgetMissingEdit(); return 0;
     case LVM_GETISEARCHSTRINGA:
         if (!isSearching_) return 0;
         if (value) *std::ranges::copy(typed_.text(), reinterpret_cast<char*>(value)).out = '\0';

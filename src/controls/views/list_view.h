@@ -145,7 +145,8 @@ struct SortRecord {
 
 }   // namespace list_views
 inline constexpr uint32_t LVM_SORTBYRECORD = 0x10C8,   // value: SortRecord; word: 0 when it ends after `sortValue`
-    LVM_PLACEITEM = 0x10C9;   // word: index; value: SortRecord. 0 when more than this item is out of order
+    LVM_PLACEITEM = 0x10C9,   // word: index; value: SortRecord. 0 when more than this item is out of order
+    LVM_COMEBACK = 0x10CA;    // posted: the item whose name is being typed has gone, and may be there again
 
 // ---- notifications: the value of WM_NOTIFY. Those of the NM_ codes have an NMHDR alone ------------------------------
 

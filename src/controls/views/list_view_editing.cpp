@@ -111,6 +111,16 @@ void ListView::endEdit(bool cancel) {
     repaintAll();   // the selection had the field's focus
 }
 
+void ListView::forgetMissingEdit() {   // a timer has taken the item away, and hasn't brought it again
+    if (!edit_ || edited_ >= 0) return;
+    const HWND edit = std::exchange(edit_, 0);
+    if (GetFocus() == edit) SetFocus(window_);
+    DestroyWindow(edit);
+    NMLVDISPINFO ended{};
+    ended.item.item = -1;
+    notify(ended.header, LVN_ENDLABELEDITA);
+}
+
 void ListView::moveEditor() {   // the item stays in view while others come and go
     if (edited_ < 0 || editedPlace() == editedAt_ || std::exchange(isEditorMoving_, true)) return;
     ensureVisible(edited_, false);   // which paints

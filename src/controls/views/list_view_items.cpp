@@ -199,7 +199,11 @@ bool ListView::deleteItem(int32_t index) {
         if (generation_ == generation) return;   // nobody else deletes it, but it may stand elsewhere now
         index = static_cast<int32_t>(std::ranges::find(items_, leaving, &std::unique_ptr<Item>::get) - items_.begin());
     };
-    if (index == edited_) tell([&] { endEdit(true); });
+    const bool maybeComesBack = index == edited_ && refill_.isOn();
+    if (maybeComesBack)
+        PostMessageA(window_, LVM_COMEBACK, 0, 0);
+    else if (index == edited_)
+        tell([&] { endEdit(true); });
     tell([&] { notifyItem(LVN_DELETEITEM, index, leaving->value); });
 
     const bool wasSelected = selectedCount_;
@@ -210,7 +214,7 @@ bool ListView::deleteItem(int32_t index) {
     if (clicked_.item == leaving) clicked_.item = nullptr;
     items_.erase(items_.begin() + index);
     ++generation_;
-    const HWND lost = edited_ == index ? std::exchange(edit_, 0) : 0;
+    const HWND lost = edited_ == index && !maybeComesBack ? std::exchange(edit_, 0) : 0;
     for (int32_t* each : {&anchor_, &hot_, &edited_, &refill_.seen})
         if (*each == index) *each = -1;
     for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_, &refill_.seen})
@@ -238,7 +242,7 @@ void ListView::missItems() {
         for (int32_t index = 0; index < count(); ++index) {
             platform::Refill::Item missed{.state = item(index).state & chosen};
             if (index >= top && index < end) missed.line = index - top;
-            for (int32_t* place : {&focus_, &anchor_})
+            for (int32_t* place : {&focus_, &anchor_, &edited_})
                 if (*place == index) missed.places.push_back(place);
             note(textOf(index, 0), std::move(missed));
         }

@@ -321,7 +321,10 @@ void TreeView::removeBelow(TreeItem* parent) {
 
 void TreeView::removeOne(TreeItem& item) {
     const HTREEITEM handle = item.handle;
-    if (editor_ && edited_ == handle) endEdit(true);
+    if (editor_ && edited_ == handle && refill_.isOn())
+        PostMessageA(window_, TVM_COMEBACK, 0, 0);   // then it is there again, or the name is given up
+    else if (editor_ && edited_ == handle)
+        endEdit(true);
     if (itemOf(handle) != &item) return;
     const bool wasShown = isLaidOut(item) || isOld_;
     const auto neighbourOf = [&] {

@@ -42,7 +42,8 @@ void TreeView::missItems(const TreeItem& branch) {
                 missed.state |= TVIS_SELECTED;
                 isHeirTold_ = false;
             }
-            if (each->handle == pressed_) missed.places.push_back(reinterpret_cast<int32_t*>(&pressed_));
+            for (HTREEITEM* const place : {&pressed_, &edited_})
+                if (*place == each->handle) missed.places.push_back(reinterpret_cast<int32_t*>(place));
             note(pathOf(*each), std::move(missed));
         }
     });
@@ -68,6 +69,12 @@ void TreeView::bringBack(TreeItem& item) {
 }
 
 void TreeView::comeBack(HTREEITEM handle, uintptr_t state) {
+    if (editor_ && !itemOf(edited_)) {
+        NMTVDISPINFOA told{};
+        told.item.item = edited_;
+        endEdit(true);
+        notify(told.header, TVN_ENDLABELEDITA);
+    }
     if (refill_.isOn() && state & TVIS_EXPANDED) expand(handle, TVE_EXPAND);
     if (refill_.isOn() && state & TVIS_SELECTED) select(handle, TVC_UNKNOWN, false);
     scrollBack();
