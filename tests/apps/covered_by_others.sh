@@ -105,7 +105,7 @@ await is_closed
 xdotool key d a y
 for place in "15 10" "60 80"; do
     open $place
-    xdotool windowraise "$clock"
+    xdotool windowraise "$clock" sleep 0.3   # the window manager does it
     press 200 300
     await is_closed
 done
@@ -173,7 +173,7 @@ await is_closed
 
 drag() {   # the label, from one of its letters: twice from the same place would be a double click
     xdotool mousemove --window "$main" "$1" 34 mousedown 1 mousemove --window "$main" 290 60
-    xdotool windowraise "$clock"
+    xdotool windowraise "$clock" sleep 0.3   # the window manager does it
     xdotool mousemove --window "$main" "$2" 300 mouseup 1
 }
 drag 270 200
