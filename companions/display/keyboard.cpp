@@ -158,7 +158,7 @@ int32_t Keyboard::numberOf(uint8_t code) const {
             if (xkb_keymap_key_get_syms_by_level(layout_, code, layout, level, &symbols) > 0)
                 if (const int32_t number = numberOfSymbol(symbols[0])) return number;
         }
-    constexpr uint8_t first = 10;
+    constexpr uint8_t first = 10;   // the key of 1, from which each row goes on; the gaps write nothing
     constexpr std::string_view places = "1234567890-=  qwertyuiop[]  asdfghjkl;'` \\zxcvbnm,./";
     const bool writes = code >= first && code < first + places.size() && places[code - first] != ' ';
     return writes ? numberOfSymbol(static_cast<uint8_t>(places[code - first])) : 0;

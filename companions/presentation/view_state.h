@@ -39,7 +39,7 @@ public:
     uint32_t row() const { return choice == Choice::gone ? 0 : row_; }
     uint32_t column = 0;
     enum class Choice {
-        open,     // nobody has gone to a row since they were reset: the first one is current
+        open,     // nobody has gone to a row: the first one is current, and stays so when others come above it
         chosen,   // by a person or a script
         gone      // that row isn't there any more (control/kept_places.h): none is current until somebody goes to one
     } choice = Choice::open;

@@ -9,9 +9,10 @@
 
 namespace platform {
 
-bool isKeyHeld();    // the last key that the thread has taken was down already
-bool isKeyAgain();   // or it is the same as the one before
-bool isKeyQuick();   // it came as quickly behind that as people type
+bool isKeyHeld();            // the last key that the thread has taken was down already
+bool isKeyAgain();           // or it is the same as the one before
+bool leadsOn(int32_t key);   // an arrow or a key of pages: through rows and texts
+bool isKeyQuick();           // it came as quickly behind that as people type
 
 uint64_t lastInput();   // another number after each key, press and movement that the thread has taken
 

@@ -383,4 +383,52 @@ TEST(DraggingTest, ScrollsAndDropsNoOtherItem) {
     }
 }
 
+// A timer fills the list anew between his press and the first movement.
+TEST(DraggingTest, MovesTheItemThatATimerHasBroughtAgain) {
+    for (const std::string kind : {"ListViewControl", "TreeViewControl", "TextList"}) {
+        SCOPED_TRACE(kind);
+        const std::string clear = kind[0] == 'L'       ? "DeleteItems()"
+                                  : kind == "TextList" ? "Reset()"
+                                                       : "DeleteItem(0)",
+                          add = kind[0] == 'L'       ? "AddItem(\"Job\", 0)"
+                                : kind == "TextList" ? "AddItem(\"Job\")"
+                                                     : "InsertItemLast(0, \"Job\", 0)";
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\n integer Width = 3000\n integer Height = 2000\nend type\n"
+              "type jobs from " +
+                  kind +
+                  " within main\n boolean DragAuto = true\n integer Width = 900\n"
+                  " integer Height = 900\nend type\n"
+                  "type rider from TextField within main\n integer X = 1200\n integer Width = 900\n"
+                  " integer Height = 200\nend type\n"
+                  "event Open ()\n jobs." +
+                  add +
+                  "\nend event\n"
+                  "event Timer ()\n jobs." +
+                  clear + "\n jobs." + add +
+                  "\nend event\n"
+                  "event rider.DragDrop ()\n main.Tag += \"dropped\"\nend event\n"
+                  "public function string Told ()\n return Tag\nend function\n"}});
+        application.run({[&] {
+            POINT from = kind[0] == 'L' ? POINT{12, 8} : POINT{25, 8}, to = middleOf(application.window("rider"));
+            ClientToScreen(application.window("jobs"), &from);
+            moveMouse(from);
+            pressButton(from);
+            serveMessages();
+            PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+            serveMessages();
+            for (int32_t i = 1; i <= 4; ++i) {
+                moveMouse({from.x + (to.x - from.x) * i / 4, from.y + (to.y - from.y) * i / 4});
+                serveMessages();
+            }
+            releaseButton(to);
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Told"), "dropped");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
+}
+
 }   // namespace

@@ -261,6 +261,8 @@ public:
         info_.sourceTable = std::move(source_);
         info_.errors = errors_;
         info_.notify.isRepair = false;
+        if (info_.grid)
+            info_.grid->repaired = 0;   // also when memory has run out: refused rows would be written over this one
     }
     FromGrid& operator=(FromGrid&&) = delete;
 

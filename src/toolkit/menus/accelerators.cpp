@@ -49,9 +49,9 @@ uint16_t commandIn(HACCEL table, const MSG& message) {   // 0 for none
 
 // Who holds Ctrl+N too long wants one new order. Arrows and keys of pages go on through the rows, Ctrl+Z and Ctrl+Y through what was typed,
 // and plus and minus through the sizes.
-bool leadsOn(uintptr_t key) {
+bool mayRepeat(uintptr_t key) {
     constexpr uintptr_t others[] = {'Z', 'Y', VK_ADD, VK_SUBTRACT, VK_OEM_PLUS, VK_OEM_MINUS};
-    return (key >= VK_PRIOR && key <= VK_DOWN) || std::ranges::find(others, key) != std::end(others);
+    return leadsOn(static_cast<int32_t>(key)) || std::ranges::find(others, key) != std::end(others);
 }
 
 enum class Known : uint8_t { no, disabled, enabled };
@@ -109,7 +109,7 @@ int32_t TranslateAcceleratorA(HWND window, HACCEL table, MSG* message) {
     if (!message || !window) return 0;
     const uint16_t command = commandIn(table, *message);
     if (!command) return 0;
-    if (isKeyHeld() && !leadsOn(message->word)) return 1;
+    if (isKeyHeld() && !mayRepeat(message->word)) return 1;
     windows::takeMouseFromList();
     const HMENU bar = GetMenu(window);
     if (stateOf(bar, command) != Known::no) {

@@ -59,10 +59,6 @@ char plainCharacter(int32_t key) {   // for messages that a program made up
     return 0;
 }
 
-bool leadsOn(int32_t key) {
-    return key >= VK_PRIOR && key <= VK_DOWN;
-}
-
 // After these nobody goes on with the name of an item, also where they have changed nothing.
 bool endsName(int32_t key) {
     return key == VK_RETURN || key == VK_ESCAPE || key == VK_DELETE || leadsOn(key) || (key >= VK_F1 && key <= VK_F24);
@@ -177,6 +173,10 @@ int32_t SetKeyboardState(const uint8_t* state) {
     for (int32_t key = 0; key < 256; ++key)
         for (const Keys::Bit bit : {held, on}) thread_state.keys.set(key, bit, state[key] & bit);
     return 1;
+}
+
+bool platform::leadsOn(int32_t key) {
+    return key >= VK_PRIOR && key <= VK_DOWN;
 }
 
 bool platform::isKeyHeld() {

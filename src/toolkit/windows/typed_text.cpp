@@ -31,16 +31,20 @@ bool canType(HWND control) {
 }
 
 // He hasn't paused since a timer has opened it.
-bool isUnseen(HWND question, uint32_t time) {
-    Locked guard(tables_lock);
-    const Window* const top = find(activatedWith(question));
-    return top && top->unseenUntil && isInputBefore(time, top->unseenUntil);
+bool isUnseen(const Window* question, uint32_t time) {
+    return question && question->unseenUntil && isInputBefore(time, question->unseenUntil);
 }
 
-bool comesUnseen(const MSG& message) {
-    if (!isUnseen(message.window, message.time)) return false;
+bool isStillUnseen(HWND question, uint32_t time) {
     Locked guard(tables_lock);
-    find(activatedWith(message.window))->unseenUntil = message.time + time_between_letters;
+    return isUnseen(find(activatedWith(question)), time);
+}
+
+bool comesUnseen(const MSG& message) {   // and so does what follows at once
+    Locked guard(tables_lock);
+    Window* const top = find(activatedWith(message.window));
+    if (!isUnseen(top, message.time)) return false;
+    top->unseenUntil = message.time + time_between_letters;
     return true;
 }
 
@@ -60,6 +64,17 @@ bool presses(int32_t key, bool takesText) {
     return takesText ? key == VK_RETURN : key != VK_TAB;
 }
 
+bool isForWhatHasGone(const MSG& message) {
+    TypedText& typed = thread_state.typed;
+    const uint32_t answered = std::exchange(typed.answeredAt, 0);
+    if (typed.missedUntil && isInputBefore(message.time, typed.missedUntil)) {
+        typed.missedUntil = message.time + time_to_hear;
+        return true;
+    }
+    // Nothing had happened for a moment, and he has pressed the letter once more.
+    return answered && isKeyAgain() && message.time - answered < time_between_letters && canType(message.window);
+}
+
 bool isLostKey(const MSG& message) {
     TypedText& typed = thread_state.typed;
     const auto key = static_cast<int32_t>(message.word);
@@ -68,14 +83,7 @@ bool isLostKey(const MSG& message) {
     const bool writes = static_cast<uint8_t>(kept->text[0]) > ' ';
     const bool mayEdit = key < VK_SHIFT || (VK_ESCAPE <= key && key <= VK_DELETE);
     if (!writes && !mayEdit) return false;   // Shift, F5
-    if (typed.missedUntil && isInputBefore(message.time, typed.missedUntil)) {
-        typed.missedUntil = message.time + time_to_hear;
-        return true;
-    }
-    // Nothing has happened for a moment, and he has pressed it once more. It was for no field.
-    const uint32_t answered = std::exchange(typed.answeredAt, 0);
-    if (answered && isKeyAgain() && message.time - answered < time_between_letters && canType(message.window))
-        return true;
+    if (isForWhatHasGone(message)) return true;
     const bool isUnseen = comesUnseen(message), goesOn = isTyping(message.time);
     if (isKeyHeld() && !goesOn) return typed.isLost |= isUnseen;
     // Behind a letter on a check box Tab leads on as always, unless the text belongs to a window that waits.
@@ -131,7 +139,7 @@ void platform::returnKey(HWND question) {
         InputEvent key = lastKey();
         if (!isKeyQuick()) typed.characters = 0, settleKeys(true);
         if (static_cast<uint8_t>(key.text[0]) > ' ' || edits(key.number)) ++typed.characters;
-        const bool isText = typed.characters > 1 || (isTyping(key.time) && isUnseen(question, key.time));
+        const bool isText = typed.characters > 1 || (isTyping(key.time) && isStillUnseen(question, key.time));
         if (isText) settleKeys(false);
         key.window = window;
         key.isReturned = true;
