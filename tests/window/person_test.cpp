@@ -101,6 +101,36 @@ TEST(PersonTest, ATextIsNoAnswerToAQuestionThatOpensBehindIt) {
     }
 }
 
+// Who corrects the last number without looking up chooses nothing by the arrow that leads there.
+TEST(PersonTest, ATextForgetsWhatWasChosenBefore) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n event Ask () for kzm_custom01\nend type\ntype reading from TextField within "
+          "main\nend type\n"
+          "event Ask ()\n Tag += String(MessageBox(\"Water\", \"Take it?\", IconQuestion, ButtonsYesNo, 2))\n"
+          "end event\npublic function string Answer ()\n return Tag\nend function\n"}});
+    showBoxes(true);
+    const auto look = [] { usleep(600'000); };
+    Application::Steps steps;
+    for (const int32_t key : {VK_UP, VK_TAB})
+        for (const bool reads : {false, true}) {
+            steps.push_back([&] { PostMessageA(application.window("main"), WM_USER, 0, 0); });
+            if (reads) steps.push_back(look);
+            steps.push_back([=] { typeKey(key); });
+            steps.push_back(look);
+            steps.push_back([] { typeText("885"); });
+            steps.push_back(look);
+            steps.push_back([] { typeKey(VK_RETURN); });
+        }
+    steps.push_back([&] {
+        EXPECT_EQ(application.call("main", "Answer"), "2222");
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    });
+    application.run(steps);
+    showBoxes(false);
+}
+
 // Who types a column of numbers presses Enter behind each. A timer's question may open before one.
 TEST(PersonTest, EnterBehindANumberIsNoAnswerToAQuestionThatHasJustOpened) {
     Application application(

@@ -144,25 +144,23 @@ bool mayBeginText(HWND dialog, const MSG& message) {
     const auto noticed = static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word));
     if (!noticed) return false;
     const bool isUnread = isInputBefore(message.time, noticed), isUnasked = platform::isUnasked(dialog);
-    const HWND chosenFrom = isKeyQuick() ? windowIn(dialog, chosen_word) : 0;
     const bool isLetter = message.message == WM_CHAR || edits(static_cast<int32_t>(message.word)) ||
                           (isUnasked && message.word == VK_SPACE);
     const uint32_t letter = isLetter ? upperCode(static_cast<uint32_t>(message.word)) : 0;
     const bool mayAnswer = letter == ' ' || !letter || nextWithLetter(dialog, message.window, letter);
+    const bool presses = message.word == VK_RETURN || message.word == VK_SPACE,
+               hasChosen = windowIn(dialog, chosen_word);
+    if (!letter && !presses && !hasChosen) setWord(dialog, chosen_word, message.window);
     if (!isUnread && !isUnasked && mayAnswer) return false;
     if (!letter) {
         returnKey(dialog);
-        if (message.word == VK_SPACE) return !chosenFrom;
-        // He goes down row after row, and one of them has asked.
-        if (isUnread && message.word != VK_RETURN && !chosenFrom && isKeyAgain()) {
-            expectLostText(message.time);
-            return true;
-        }
-        if (!chosenFrom) setWord(dialog, chosen_word, message.window);
-        return false;
+        const bool hasJustChosen = hasChosen && isKeyQuick();
+        if (message.word == VK_SPACE) return !hasJustChosen;
+        if (presses || !isUnread || hasJustChosen || !isKeyAgain()) return false;
+        expectLostText(message.time);   // he goes down row after row, and one of them has asked
+        return true;
     }
     if (isKeyHeld()) return true;
-    if (!chosenFrom) setWord(dialog, chosen_word, 0);
     setWord(dialog, letter_word, letter);
     returnKey(dialog);
     if (!mayAnswer) forgetAnswer(dialog), MessageBeep(0);
