@@ -47,13 +47,14 @@ enum class Dispatched { none, one, asked_to_end };
 Dispatched dispatchOne(obThis* session);
 
 // A script that takes long gives a turn to others now and then: to window messages, and to what events have posted since it began. What
-// was posted before comes when the script has ended, as always.
+// was posted before comes when the script has ended, as always. Who must wait for nothing but what was posted gives only that its turn.
 class TurnOfOthers {
 public:
     explicit TurnOfOthers(obThis* session);
     ~TurnOfOthers();
     TurnOfOthers& operator=(TurnOfOthers&&) = delete;
     bool give();   // false when the thread is asked to end
+    void givePosted();
 
 private:
     obThis* const session_;

@@ -574,17 +574,21 @@ sessions::TurnOfOthers::~TurnOfOthers() {
 bool sessions::TurnOfOthers::give() {
     Dispatched dispatched;
     do {
-        // An event may post itself again for ever: that comes at the next turn.
-        auto* const queue = static_cast<Queue*>(session_->request_queue);
-        for (size_t left = queue ? queue->countPostedSince() : 0; left && session_->request_queue; --left) {
-            ob_request* const request = queue->nextPostedSince();
-            if (!request) break;
-            request_execution::execute(session_, queue, request);
-            request->Release();
-        }
+        givePosted();
         dispatched = dispatchOne(session_);
     } while (dispatched == Dispatched::one);
     return dispatched == Dispatched::none;
+}
+
+// An event may post itself again for ever: that comes at the next turn.
+void sessions::TurnOfOthers::givePosted() {
+    auto* const queue = static_cast<Queue*>(session_->request_queue);
+    for (size_t left = queue ? queue->countPostedSince() : 0; left && session_->request_queue; --left) {
+        ob_request* const request = queue->nextPostedSince();
+        if (!request) break;
+        request_execution::execute(session_, queue, request);
+        request->Release();
+    }
 }
 
 HRESULT ob_push_reply_wait(obThis* session, uint32_t sequenceNumber) {

@@ -253,6 +253,35 @@ TEST(ClosingTest, AnErrorInAnEventEndsTheApplication) {
     }
 }
 
+// Such as the stock, which is changed once the order's new state counts. It may need what stands in the window.
+TEST(ClosingTest, WhatAWindowHasPostedIsDoneBeforeItCloses) {
+    for (const bool byButton : {false, true}) {
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\n string Did\nend type\nevent Open ()\n Open(card)\nend event\n"
+              "public function string Told ()\n return Did\nend function\n"},
+             {"card.srw",
+              "global type card from Window\nend type\ntype state from TextField within card\nend type\n"
+              "type done from PushButton within card\nend type\n"
+              "public subroutine Work ()\n main.Did += state.Text + \";\"\nend subroutine\n"
+              "public subroutine GoOn ()\n post GoOn()\nend subroutine\nevent CloseQuery ()\n post Work()\n post "
+              "GoOn()\nend event\n"
+              "event done.Clicked ()\n Close(parent)\nend event\n"
+              "event Close ()\n main.Did += \"closed\"\nend event\n"}});
+        application.run({[&] { SetFocus(application.window("state")), typeText("D"); },
+                         [&] {
+                             if (byButton) return clickOn(application.window("done"));
+                             SendMessageA(application.window("card"), WM_CLOSE, 0, 0);
+                         },
+                         [] {},
+                         [&] {
+                             EXPECT_EQ(application.call("main", "Told"), "D;closed");
+                             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                         }});
+    }
+}
+
 // By its own title bar it stays open, as a window does. A script hides it all the same, and then there is nothing left to be mended.
 TEST(ClosingTest, AListThatIsHiddenTellsOfWhatItRefuses) {
     Application application(

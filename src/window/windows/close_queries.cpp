@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "sessions/dispatch.h"
 #include "toolkit/message.h"
 #include "toolkit/window.h"
 #include "window/active_objects.h"
@@ -33,9 +34,12 @@ int32_t FN_WndQueryClose(HWND window) {
     obThis* session = FN_RtFromHwnd(window);
     if (!session) return 1;
     const OwnParameter own(session);
+    TurnOfOthers posted(session);
     if (WindowState* state = windowStateOf(window)) state->isAskedToClose = true;
     const intptr_t answer = FN_WndDefault(nullptr, window, WM_NULL, 0, 0, tokenOf("closequery"));
     const bool mayClose = !answer && !refuses(window);
+    if (mayClose)
+        posted.givePosted();   // such as work that goes with a value, which CloseQuery has taken over and saved
     if (WindowState* state = windowStateOf(window)) {
         state->isAskedToClose = false;
         if (!mayClose && state->opener) state->opener->answer.reset();
