@@ -345,7 +345,8 @@ void Display::map(ShownWindow& shown) {
     connection_.setProperty(shown.window, "_NET_WM_STATE", XCB_ATOM_ATOM, 32, states.data(), states.size());
     xcb_map_window(connection_.server, shown.window);
     constexpr uint32_t from_person = 2;   // else it doesn't count
-    if (used) connection_.tellManager(shown.window, "_NET_RESTACK_WINDOW", from_person, used, XCB_STACK_MODE_BELOW);
+    // Asked to put this one below it, some managers put it below everything, and its owner, too.
+    if (used) connection_.tellManager(used, "_NET_RESTACK_WINDOW", from_person, shown.window, XCB_STACK_MODE_ABOVE);
     shown.isMapped = true;
     shown.showAskedAt = isPopup(shown) ? 0 : now();
 }

@@ -1,8 +1,8 @@
 #!/usr/bin/env bash
 # covered_by_others.sh KZ: a press beside an open menu or list goes to what the person sees there: to a field, into another program's window or to
 # its title, but never to a button that such a window covers, and so is what somebody drags dropped. A window that another one opens before it is
-# seen itself stays in front of it, and leaves it the keys when a script says so. What a timer opens in a program that nobody uses stays behind the
-# one in use.
+# seen itself stays in front of it, and leaves it the keys when a script says so. What a timer opens in a program that nobody uses stays right behind
+# the one in use.
 set -euo pipefail
 kz=$1
 source "$(dirname "$0")/../display.sh"
@@ -159,6 +159,7 @@ sleep 0.5   # the other program notices that he has left
 touch "$folder/lorry"
 await xdotool search --onlyvisible --name '^Lorry$'
 await is_in_front Note   # with Files
+[[ $(xprop -root _NET_CLIENT_LIST_STACKING) == *$(printf %x "$clock")*$(printf %x "$(xdotool search --name '^Lorry$')")* ]]
 xdotool windowactivate --sync "$(xdotool search --name '^Lorry$')"
 sleep 1   # he reads it
 xdotool key Return
