@@ -18,29 +18,34 @@ void Refill::miss(const std::function<void(const Note& note)>& tell) {
     isOn_ = true;
     after_ = lastInput();
     withinMemory(false, [&] {
-        std::unordered_map<size_t, int32_t> soFar;
-        tell([&](std::string_view name, Item item) {
-            const size_t key = std::hash<std::string_view>()(name);
-            const int32_t above = soFar[key]++;
+        if (!gone_) gone_ = std::make_unique<Gone>();
+        tell([&](std::string_view text, Item item) {
+            const size_t name = std::hash<std::string_view>()(text);
+            const int32_t above = gone_->count[name + item.key]++;
+            if (item.key) ++gone_->count[name];
             states_ |= item.state;
             if (item.state || item.line >= 0 || !item.places.empty())
-                missed_.emplace(key, Missed{above, std::move(item)});
+                missed_.emplace(name, Missed{above, std::move(item)});
         });
         return true;
     });
 }
 
-std::optional<Refill::Item> Refill::take(std::string_view name, int32_t number) {
+std::optional<Refill::Item> Refill::take(std::string_view text, int32_t number, size_t key) {
     hasBegun_ = true;
-    const auto [from, to] = missed_.equal_range(std::hash<std::string_view>()(name));
+    const size_t name = std::hash<std::string_view>()(text);
+    const auto [from, to] = missed_.equal_range(name);
     auto found = to;
     for (auto each = from; each != to; ++each)
-        if (each->second.above-- == 0) found = each;
+        if (each->second.item.key == key && each->second.above-- == 0) found = each;
+    const bool isSure = found != to;
+    if (!isSure && from != to && gone_->count[name] == 1 && from->second.item.taker < 0) found = from;
     if (found == to) return std::nullopt;
-    Item item = std::move(found->second.item);
-    missed_.erase(found);
+    Item item = found->second.item;
+    found->second.item.taker = number;
+    if (isSure) missed_.erase(found);
     for (int32_t* place : item.places) *place = number;
-    if (seen < 0 && item.line >= 0) {
+    if (item.line >= 0 && (seen < 0 || item.taker >= 0)) {
         seen = number;
         line = item.line;
     }

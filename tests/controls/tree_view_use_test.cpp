@@ -579,6 +579,30 @@ TEST_F(Trees, StayAsTheyWereWhenATimerFillsThemAnew) {
         }
 }
 
+// The branches have one name, and so have the items in them. Only the branches have keys.
+TEST_F(Trees, KeepWhatIsSelectedInTheBranchOfANamesake) {
+    makeTree();
+    const auto fillAnew = [&](const std::vector<size_t>& keys) {
+        send(TVM_DELETEITEM, 0, TVI_ROOT);
+        HTREEITEM ordersOfTwo = 0;
+        for (const size_t key : keys) {
+            char name[] = "Müller";
+            const TVINSERTSTRUCTA branch{0, TVI_LAST, {.mask = TVIF_TEXT | TVIF_PARAM, .text = name, .key = key}};
+            const HTREEITEM orders =
+                add(static_cast<HTREEITEM>(send(TVM_INSERTITEMA, 0, reinterpret_cast<intptr_t>(&branch))), "Orders");
+            if (key == 2) ordersOfTwo = orders;
+        }
+        return ordersOfTwo;
+    };
+    send(TVM_SELECTITEM, TVGN_CARET, fillAnew({1, 2, 3}));
+    for (const std::vector<size_t>& keys : {std::vector<size_t>{2, 3}, {3, 2}, {1, 3, 2}}) {
+        const platform::Unprompted timer(true);
+        const HTREEITEM orders = fillAnew(keys);
+        serveMessages();
+        EXPECT_EQ(next(TVGN_CARET), orders) << keys.size() << keys.front();
+    }
+}
+
 TEST_F(Trees, GiveSomebodyWhatHeHasSeenUnderThePointer) {
     makeTree();
     fill({"a", "b", "c"});

@@ -411,6 +411,76 @@ TEST(PersonTest, TypesTheNameOfAnItemThatATimerBringsAgain) {
         }
 }
 
+// Customers have one name. Whichever of them come, go and move meanwhile, he is still with his own.
+TEST(PersonTest, StaysWithHisItemAmongNamesakesWhenATimerFillsTheListAnew) {
+    const struct {
+        std::string before, after, chosen;   // by their keys; he ticks the second one
+    } cases[] = {
+        {"123", "23", "2"},  {"123", "4123", "2"}, {"123", "321", "2"},
+        {"123", "13", ""},   {"123", "143", ""},   {"01", "021", "1"},   // he had no namesake
+        {"01", "04", "4"},                                               // the script gives other keys each time
+        {"---", "---", "2"},                                             // or none
+    };
+    std::string before, after;
+    for (const auto& each : cases) {
+        before += (before.empty() ? "\"" : ", \"") + each.before + "\"";
+        after += (after.empty() ? "\"" : ", \"") + each.after + "\"";
+    }
+    for (const std::string kind : {"ListView", "TreeView"})
+        for (const bool isKeyLate : {false, true}) {
+            const bool isTree = kind[0] == 'T';
+            const std::string add = isTree ? "list.InsertItemLast(0, " : "list.AddItem(",
+                              clear = isTree ? " while list.FindItem(NodeRoot, 0) > 0\n"
+                                               "  list.DeleteItem(list.FindItem(NodeRoot, 0))\n end while\n"
+                                             : " list.DeleteItems()\n",
+                              first = isTree ? "list.FindItem(NodeRoot, 0)" : "1",
+                              next = isTree ? "list.FindItem(NodeNext, item)" : "place";
+            Application application(
+                {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+                 {"main.srw",
+                  "global type main from Window\n integer Width = 3000\n integer Height = 2000\n integer Turn\n"
+                  " string Before[] = {" +
+                      before + "}\n string After[] = {" + after +
+                      "}\nend type\n"
+                      "type list from " +
+                      kind +
+                      "Control within main\n integer Width = 900\n integer Height = 900\n boolean CheckBoxes = true\n" +
+                      (isTree ? "" : " ListLook Look = LookReport\n") + "end type\nevent Open ()\n" +
+                      (isTree ? "" : " list.AddColumn(\"Name\", AlignLeft, 400)\n") +
+                      "end event\n"
+                      "public subroutine Fill (string keys)\n long i, item\n " +
+                      kind + "Entry entry\n" + clear +
+                      " for i = 1 to Len(keys)\n  string key = Mid(keys, i, 1), name = \"Müller\"\n"
+                      "  if key = \"0\" then name = \"Weber\"\n" +
+                      (isKeyLate ? "  item = " + add + "name, 0)\n  list.GetItem(item, entry)\n" : "") +
+                      "  entry.Label = name\n  if key = \"-\" then SetNull(entry.Data) else entry.Data = key\n  " +
+                      (isKeyLate ? "list.SetItem(item, entry)" : add + "entry)") +
+                      "\n end for\nend subroutine\n"
+                      "public function string Next ()\n Turn += 1\n Fill(Before[Turn])\n return \"\"\nend function\n"
+                      "event Timer ()\n Fill(After[Turn])\nend event\n"
+                      "public function string Chosen ()\n " +
+                      kind + "Entry entry\n string all\n long item = " + first +
+                      ", place = 1\n while item > 0 and list.GetItem(item, entry) > 0\n"
+                      "  string key = String(place)\n  if not IsNull(entry.Data) then key = entry.Data\n"
+                      "  if entry.Selected and entry.HasFocus then all += key\n"
+                      "  if entry.StatePictureIndex = 2 then all += key\n  place += 1\n  item = " +
+                      next + "\n end while\n return all\nend function\n"}});
+            application.run({[&] {
+                SetFocus(application.window("list"));
+                for (const auto& each : cases) {
+                    SCOPED_TRACE(kind + " " + each.before + " " + each.after + (isKeyLate ? " late" : ""));
+                    application.call("main", "Next");
+                    for (const int32_t key : {VK_DOWN, VK_HOME, VK_DOWN, VK_SPACE}) typeKey(key);
+                    serveMessages();
+                    PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+                    serveMessages();
+                    EXPECT_EQ(application.call("main", "Chosen"), each.chosen + each.chosen);   // selected and ticked
+                }
+                SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+            }});
+        }
+}
+
 // He finds an item by its name, and a timer asks before the letter that tells it from another one.
 TEST(PersonTest, FindsTheItemWhoseNameATimersQuestionInterrupts) {
     for (const std::string kind : {"TextList", "DropDownList", "Rowscape"})

@@ -45,6 +45,7 @@ struct LVITEMA {
     int32_t textCapacity;        // with the NUL
     int32_t image;               // in the list for the view; below 0 for none
     intptr_t value;
+    size_t key = 0;   // set with the value: tells the item from namesakes when all come again; 0: unknown
 };
 
 inline constexpr uint32_t LVCF_FMT = 1, LVCF_WIDTH = 2, LVCF_TEXT = 4, LVCF_SUBITEM = 8;

@@ -56,7 +56,7 @@ class ListView : public NotifyingControl<ListView> {
     void tellSeen(const platform::TellSeen& tell);
     bool hasItem(std::string_view label) const;
     void keepRows(int32_t index, int32_t by);
-    bool setItem(const LVITEMA& given);
+    bool setItem(const LVITEMA& given, bool isNew = false);
     bool getItem(LVITEMA& asked);
     bool deleteItem(int32_t index);
     void deleteAll();

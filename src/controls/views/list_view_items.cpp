@@ -147,9 +147,8 @@ intptr_t ListView::insertItem(const LVITEMA& given) {
     layoutChanged();
 
     const uint32_t order = order_, generation = generation_;
-    setItem(given);
+    setItem(given, true);
     if (generation_ == generation) {
-        if (refill_.isOn()) bringBack(index, state);
         order_ = order;
         ++newItems_;
     }
@@ -157,15 +156,18 @@ intptr_t ListView::insertItem(const LVITEMA& given) {
     return index;
 }
 
-bool ListView::setItem(const LVITEMA& given) {
+bool ListView::setItem(const LVITEMA& given, bool isNew) {
     if (!isItem(given.item) || !isSubItem(given.subItem)) return false;
     Item& own = item(given.item);
+    const uint32_t before = own.state, generation = generation_;
+    const bool comes = isNew || (given.mask & LVIF_PARAM && own.key != given.key);
     if (given.mask & LVIF_IMAGE) {
         (given.subItem && has(LVS_EX_SUBITEMIMAGES) ? own.cell(given.subItem).image : own.image) = given.image;
         repaint(given.item);
     }
     if (given.mask & LVIF_PARAM) {
         own.value = given.value;
+        own.key = given.key;
         order_ = 0;
     }
     if (given.mask & LVIF_TEXT) setText(given.item, given.subItem, given.text);
@@ -175,6 +177,7 @@ bool ListView::setItem(const LVITEMA& given) {
         storeState(given.item, state);
         if (own.state & LVIS_FOCUSED && focus_ != given.item) setState(given.item, LVIS_FOCUSED, LVIS_FOCUSED);
     }
+    if (comes && generation_ == generation && refill_.isOn()) bringBack(given.item, before ^ own.state);
     return true;
 }
 
@@ -240,7 +243,7 @@ void ListView::missItems() {
                       end = top ? top + client_.height() / rowHeight_ : 0;
         const uint32_t chosen = LVIS_SELECTED | LVIS_FOCUSED | (has(LVS_EX_CHECKBOXES) ? checked_box : 0);
         for (int32_t index = 0; index < count(); ++index) {
-            platform::Refill::Item missed{.state = item(index).state & chosen};
+            platform::Refill::Item missed{.state = item(index).state & chosen, .key = item(index).key};
             if (index >= top && index < end) missed.line = index - top;
             for (int32_t* place : {&focus_, &anchor_, &edited_})
                 if (*place == index) missed.places.push_back(place);
@@ -250,10 +253,16 @@ void ListView::missItems() {
 }
 
 void ListView::bringBack(int32_t index, uint32_t given) {
-    if (const auto missed = refill_.take(textOf(index, 0), index)) {
-        uint32_t state = item(index).state | (missed->state & (LVIS_SELECTED | LVIS_FOCUSED));
-        if (missed->state & checked_box && !(given & LVIS_STATEIMAGEMASK)) state ^= empty_box | checked_box;
-        storeState(index, state);
+    if (const auto missed = refill_.take(textOf(index, 0), index, item(index).key)) {
+        uint32_t mask = LVIS_SELECTED | LVIS_FOCUSED;
+        if (missed->state & checked_box && !(given & LVIS_STATEIMAGEMASK)) mask |= LVIS_STATEIMAGEMASK;
+        const uint32_t state = missed->state & mask;
+        const std::string name = textOf(index, 0);
+        // A namesake gives it back.
+        for (int32_t each = missed->taker < 0 ? count() : 0; each < count(); ++each)
+            if (item(each).state & state && textOf(each, 0) == name)
+                storeState(each, (item(each).state & ~mask) | (empty_box & mask));
+        storeState(index, (item(index).state & ~(mask & LVIS_STATEIMAGEMASK)) | state);
     }
     scrollBack();
 }

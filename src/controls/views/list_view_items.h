@@ -64,6 +64,7 @@ struct Item {
     Label text = Label::asked();
     std::vector<Cell> cells;   // the first belongs to column 1; there may be fewer than columns
     intptr_t value = 0;
+    size_t key = 0;
     int32_t image = 0;
     uint32_t state = 0;
     // Where it stands among icons, in cells of the icon view, also while it is seen otherwise.

@@ -203,7 +203,6 @@ HTREEITEM TreeView::insert(const TVINSERTSTRUCTA& inserted) {
     set(*item, inserted.item);
     inserted_ = nullptr;
     if (item->handle != handle) return 0;
-    if (refill_.isOn()) bringBack(*item);
     if (has(TVS_CHECKBOXES) && !item->stateImage()) item->state |= unticked;
     if (isShown) {
         structureChanged();
@@ -364,6 +363,8 @@ void TreeView::removeOne(TreeItem& item) {
 void TreeView::set(TreeItem& item, const TVITEMA& changed) {
     const uint32_t mask = changed.mask;
     const HTREEITEM handle = item.handle;
+    const uint32_t before = item.state;
+    const bool comes = &item == inserted_ || (mask & TVIF_PARAM && item.key != changed.key);
     if (mask & TVIF_TEXT) {
         const bool asks = changed.text == LPSTR_TEXTCALLBACK;
         item.text = asks || !changed.text ? "" : changed.text;
@@ -375,10 +376,15 @@ void TreeView::set(TreeItem& item, const TVITEMA& changed) {
     if (mask & TVIF_IMAGE) item.image = changed.image;
     if (mask & TVIF_SELECTEDIMAGE) item.selectedImage = changed.selectedImage;
     if (mask & TVIF_CHILDREN) item.children = changed.children;
-    if (mask & TVIF_PARAM) item.value = changed.value;
+    if (mask & TVIF_PARAM) {
+        item.value = changed.value;
+        item.key = changed.key;
+    }
     item.mask |= mask & (TVIF_TEXT | TVIF_IMAGE | TVIF_SELECTEDIMAGE | TVIF_CHILDREN | TVIF_PARAM | TVIF_STATE);
     if (mask & TVIF_STATE) setState(item, changed.stateMask, changed.state);
-    if (mask & ~TVIF_PARAM && itemOf(handle) == &item) repaint(&item);
+    if (itemOf(handle) != &item) return;
+    if (comes && refill_.isOn()) bringBack(item, before ^ item.state);
+    if (mask & ~TVIF_PARAM) repaint(&item);
 }
 
 void TreeView::setState(TreeItem& item, uint32_t mask, uint32_t state) {

@@ -86,10 +86,11 @@ class TreeView : public NotifyingControl<TreeView> {
 
     // ---- tree_refill.cpp ----
     std::string pathOf(const TreeItem& item) const;
+    static size_t keyOf(const TreeItem& item);   // with those of the items that it lies in
     void tellSeen(const platform::TellSeen& tell);
     bool hasItem(std::string_view path) const;
-    void missItems(const TreeItem& branch);   // before it goes
-    void bringBack(TreeItem& item);           // what belongs to this one, which has come (toolkit/refill.h)
+    void missItems(const TreeItem& branch);           // before it goes
+    void bringBack(TreeItem& item, uint32_t given);   // what belongs to this one, which has come (toolkit/refill.h)
     void comeBack(HTREEITEM handle, uintptr_t state);
     void scrollBack();   // to what was seen before
 

@@ -31,6 +31,7 @@ struct TreeItem {
     uint32_t state = 0;
     int32_t image = 0, selectedImage = 0, children = 0;
     intptr_t value = 0;
+    size_t key = 0;
     std::string text;
     bool asksForText = true;
 

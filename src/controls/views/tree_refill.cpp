@@ -11,6 +11,12 @@ std::string TreeView::pathOf(const TreeItem& item) const {
     return path;
 }
 
+size_t TreeView::keyOf(const TreeItem& item) {
+    size_t key = 0;
+    for (const TreeItem* each = &item; each; each = each->parent) key = key * 31 + each->key;
+    return key;
+}
+
 void TreeView::tellSeen(const platform::TellSeen& tell) {
     layOut();
     const TreeItem* item = top_;
@@ -36,7 +42,7 @@ void TreeView::missItems(const TreeItem& branch) {
         const TreeItem* const end = TreeItems::behind(&branch);
         for (const TreeItem* each = branch.parent ? &branch : branch.first; each != end;
              each = items_.nextInTree(each)) {
-            platform::Refill::Item missed{.state = each->state & kept};
+            platform::Refill::Item missed{.state = each->state & kept, .key = keyOf(*each)};
             if (const auto found = lines.find(each); found != lines.end()) missed.line = found->second;
             if (each == selected_ && !refill_.misses(TVIS_SELECTED)) {   // else it is only the heir of that one
                 missed.state |= TVIS_SELECTED;
@@ -50,15 +56,23 @@ void TreeView::missItems(const TreeItem& branch) {
 }
 
 // What scripts hear of waits until the item has its number there.
-void TreeView::bringBack(TreeItem& item) {
+void TreeView::bringBack(TreeItem& item, uint32_t given) {
     const bool isFirstSeen = refill_.seen < 0;
-    const auto missed = refill_.take(pathOf(item), static_cast<int32_t>(item.handle));
+    const auto missed = refill_.take(pathOf(item), static_cast<int32_t>(item.handle), keyOf(item));
     if (!missed) return;
     uint32_t now = missed->state, later = 0;
-    if (item.stateImage()) now &= ~ticked;                                          // the script has said so
+    if (given & TVIS_STATEIMAGEMASK) now &= ~ticked;                               // the script has said so
+    if (TreeItem* const taker = itemOf(static_cast<HTREEITEM>(missed->taker))) {   // gives it back
+        if (now & ticked & taker->state) taker->state ^= ticked | unticked;
+        if (now & TVIS_SELECTED && taker == selected_) {
+            taker->state &= ~(TVIS_SELECTED | TVIS_FOCUSED);
+            selected_ = nullptr;
+        }
+    }
     if (item.mask & TVIF_CHILDREN && item.children) later |= now & TVIS_EXPANDED;   // they are read then
     if (selected_ || isHeirTold_) later |= now & TVIS_SELECTED;
     now &= ~later;
+    if (now & ticked) item.state &= ~unticked;
     item.state |= now;
     if (now & TVIS_SELECTED) {
         selected_ = &item;

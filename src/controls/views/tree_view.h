@@ -48,6 +48,7 @@ struct TVITEMA {
     int32_t image = 0, selectedImage = 0;
     int32_t children = 0;   // whether there are any, or will be when it is expanded
     intptr_t value = 0;
+    size_t key = 0;   // set with the value: tells the item from namesakes when all come again; 0: unknown
 };
 
 struct TVINSERTSTRUCTA {

@@ -7,6 +7,7 @@
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/values/arguments.h"
+#include "objmgr/values/conversion.h"
 #include "objmgr/values/value_data.h"
 #include "objmgr/values/values.h"
 #include "platform/text.h"
@@ -113,6 +114,13 @@ int32_t application::FN_ListViewAddItem(obThis* session, FN_CTLDATA* control, co
 
 // ---- a script's structure -------------------------------------------------------------------------------------------
 
+size_t application::keyOf(obThis* session, OB_DATA_NODE& data) {
+    if (data.isNull()) return 0;
+    if (sysfunc::isNumber(data)) return std::hash<double>()(ot_get_double_value(session, &data));
+    const std::string_view text = sysfunc::bytesOf(session, &data);
+    return text.empty() ? 0 : std::hash<std::string_view>()(text);
+}
+
 void application::FN_ListViewStructToItem(obThis* session, FN_LVITEMEX* item, ob_obinst* entry, HWND window) {
     const auto number = [&](uint32_t field) { return static_cast<uint32_t>(ob_get_int_field(session, entry, field)); };
     LVITEMA& own = item->item;
@@ -131,6 +139,7 @@ void application::FN_ListViewStructToItem(obThis* session, FN_LVITEMEX* item, ob
                             sysfunc::bytesOf(session, ob_get_field(session, entry, ListViewEntry::Label, &cell)));
     FN_ListViewPadFields(record, FN_ListViewColumnCount(window));
     values::keep(session, &record->data, *ob_get_field(session, entry, ListViewEntry::Data, &cell));
+    own.key = keyOf(session, record->data);
 }
 
 void application::FN_ListViewItemToStruct(obThis* session, const FN_LVITEMEX* item, ob_obinst* entry) {

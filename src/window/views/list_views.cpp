@@ -247,7 +247,7 @@ SYSTEM_FUNCTION(fnLVSetItem1) {
         FN_LVITEMEX item{};
         if (!readItem(list, item, index, column)) return -1;
         FN_ListViewStructToItem(session, &item, entry, list.window());
-        item.item.mask = LVIF_TEXT | LVIF_IMAGE | LVIF_STATE;
+        item.item.mask = LVIF_TEXT | LVIF_IMAGE | LVIF_PARAM | LVIF_STATE;
         if (!list.send(LVM_SETITEMA, 0, &item.item)) return -1;
         const POINT place{item.x, item.y};
         list.send(LVM_SETITEMPOSITION32, index - 1, &place);

@@ -10,6 +10,9 @@
 
 inline namespace application {   // within the library
 
+// Tells an item from others with the same text, when its data is a number or a text: then it mostly is the key of a row.
+size_t keyOf(obThis* session, OB_DATA_NODE& data);
+
 void FN_ListViewGetDispInfo(NMLVDISPINFO* wanted);
 void FN_ListViewDeleteSelected(const NMLVKEYDOWN* key);
 void FN_ListViewEndLabelEdit(const NMLVDISPINFO* edited, uint64_t serial);   // of the item, wherever it is by now

@@ -145,6 +145,7 @@ void application::FN_TreeViewStructToItem(obThis* session, TreeItemValues* value
     item.text = values->label.data();
     if (auto* const record = reinterpret_cast<TreeItemRecord*>(item.value)) {
         values::keep(session, &record->data, *ob_get_field(session, entry, TreeViewEntry::Data, &cell));
+        item.key = keyOf(session, record->data);
     }
 }
 

@@ -283,7 +283,7 @@ SYSTEM_FUNCTION(fnTVSetItem) {
         values.item.value = reinterpret_cast<intptr_t>(recordOfItem(tree.window(), item));
         FN_TreeViewStructToItem(session, &values, entry);
         values.item.item = item;
-        values.item.mask = TVIF_TEXT | TVIF_IMAGE | TVIF_STATE | TVIF_SELECTEDIMAGE | TVIF_CHILDREN;
+        values.item.mask = TVIF_TEXT | TVIF_IMAGE | TVIF_PARAM | TVIF_STATE | TVIF_SELECTEDIMAGE | TVIF_CHILDREN;
         return tree.send(TVM_SETITEMA, 0, &values.item) > 0 ? 1 : -1;
     });
 }
