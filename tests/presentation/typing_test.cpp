@@ -1022,6 +1022,92 @@ TEST(PersonAtARowscape, TypesOverWhatWasTakenOver) {
     }});
 }
 
+// The next number was joined to the one that was just saved: 12, and then 3, became 123. A script that only follows the typing changes nothing.
+TEST(PersonAtARowscape, TypesTheNextNumberBehindSaving) {
+    enum class By : uint8_t { menu, function_key, button, edit_change, posted, each_key, timer };
+    for (const auto& [by, isSaved] : {std::pair(By::menu, true),
+                                      {By::function_key, true},
+                                      {By::button, true},
+                                      {By::edit_change, false},
+                                      {By::posted, false},
+                                      {By::each_key, false},
+                                      {By::timer, false}}) {
+        SCOPED_TRACE(static_cast<int>(by));
+        const auto when = [&](By wanted, const std::string& script) { return by == wanted ? script : std::string(); };
+        Compiled::Sources sources = windowWith(
+            "column(name=id type=long edit.displayonly=yes) column(name=name) column(name=total type=decimal scale=2) "
+            "column(name=day type=date edit.mask='dd.mm.yyyy')",
+            "event list.EditChange ()\n" + when(By::edit_change, " AcceptText()\n") +
+                when(By::posted, " post AcceptText()\n") +
+                "end event\nevent long list.Pressed (KeyCode key, ulong flags)\n" +
+                when(By::function_key, " if key = KeyF5 then AcceptText()\n") + when(By::each_key, " AcceptText()\n") +
+                " return 0\nend event\nevent Timer ()\n list.AcceptText()\nend event\n"
+                "type picture from PictureBox within main\n integer X = 1000\n integer Y = 1300\n integer Width = "
+                "400\n "
+                "integer Height = 90\nend type\nevent picture.Clicked ()\n list.AcceptText()\nend event\n"
+                "public function string Row ()\n return list.GetItemString(1, 2) + \"|\" + "
+                "String(list.GetItemDecimal(1, 3)) + \"|\" + String(list.GetItemDate(1, 4), \"yyyy-mm-dd\")\n"
+                "end function\n");
+        std::string& window = sources[1].second;
+        const std::string before = " integer TabOrder = 10\n";
+        window.insert(window.find(before), " event long Pressed (KeyCode key, ulong flags) for kzm_rsnkey\n");
+        window.insert(window.find("end type"), " string MenuName = \"bar\"\n");
+        sources.emplace_back("bar.srm",
+                             "global type bar from Menu\nend type\ntype file from Menu within bar\nend type\ntype save "
+                             "from Menu within file\n string Text = "
+                             "\"Save~tCtrl+S\"\nend type\nevent save.Clicked ()\n main.list.AcceptText()\nend event\n");
+        Application application(sources);
+        int32_t clicks = 0;
+        const auto save = [&] {
+            if (by == By::menu) {
+                pressKey(VK_CONTROL);
+                typeKey('S');
+                releaseKey(VK_CONTROL);
+            } else if (by == By::function_key) {
+                typeKey(VK_F5);
+            } else if (by == By::button) {
+                POINT place{5 + 10 * ++clicks, 5};   // and not a double click
+                ClientToScreen(application.window("picture"), &place);
+                click(place);
+            } else if (by == By::timer) {
+                const platform::Unprompted timer(true);
+                SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+            }
+        };
+        Application::Steps steps = {[&] { SetFocus(application.window("list")); }};
+        const auto enter = [&](const char* first, const char* next) {
+            steps.insert(steps.end(), {[=] { type(first); }, save, [=] { type(next), press({VK_TAB}); }});
+        };
+        enter("Ann", "a");
+        enter("12", "3");
+        if (isSaved) enter("24122026", "31122026");   // half a date is no value yet
+        steps.push_back([&] {
+            EXPECT_EQ(application.call("main", "Row"), isSaved ? "Anna|3|2026-12-31" : "Anna|123|");
+            close(application);
+        });
+        application.run(std::move(steps));
+    }
+}
+
+// He is in the middle of the number where he has clicked for the second time, also when a script that hears of clicks takes it over.
+TEST(PersonAtARowscape, GoesOnWithTheNumberThatHeClicksOn) {
+    Application application(windowWith(
+        "rowscape(processing=grid) column(name=id type=long width=100) column(name=name width=100) column(name=total "
+        "type=decimal width=100) column(name=state)",
+        "event list.Clicked ()\n post AcceptText()\nend event\n"));
+    const auto clickBehind = [&] {
+        clickInList(application, 56, 297);
+        testing_platform::rest();
+    };
+    application.run({clickBehind, [] { type("12"); }, clickBehind, clickBehind,
+                     [&] {
+                         type("3");
+                         press({VK_TAB});
+                         EXPECT_EQ(application.call("main", "Second"), "name 2|123|O");
+                         close(application);
+                     }});
+}
+
 // What is refused in a hidden form can't be mended there, and nobody is told: saving through the list did nothing.
 TEST(PersonAtARowscape, SavesBesideAHiddenFormWithAWrongText) {
     Application application(windowWith(

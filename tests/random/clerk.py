@@ -28,6 +28,7 @@ def key(name, *held):
     return ' '.join(['key', str(KEYS.get(name) or ord(name))] + [str(KEYS[each]) for each in held])
 
 
+SAVE = key('S', 'Control')
 READ, HIDE = key('R', 'Control'), key('H', 'Control')   # as timers do
 TO_FIRST = key('Home', 'Control')
 
@@ -318,7 +319,7 @@ class Desk:
 class Clerk:
     LEAVING = [key('Tab'), key('Tab', 'Shift'), key('Up'), key('Down'), key('Return'), 'letter k']
     MEANWHILE = [   # in the middle of what is typed
-        ['leave', 'return'], ['leave', 'timer Arrive', 'return'], [key('S', 'Control')], [READ], [HIDE], ['wheel a 2'], ['wheel a -3'],
+        ['leave', 'return'], ['leave', 'timer Arrive', 'return'], [SAVE], [READ], [HIDE], ['wheel a 2'], ['wheel a -3'],
         ['timer Tell', key('Return')], ['timer TellAndGoBack', 'timer Forget'], ['timer Ask', 'look', key('Escape')],
         ['timer Warn'], ['timer ReadOther'], ['timer SortAll'], ['timer Arrive'], ['timer Depart'], ['timer Adjust'],
         ['timer Save'], ['timer Accept'], ['timer Lead']
@@ -368,6 +369,8 @@ class Clerk:
             at = dice.randint(0, len(commands))
             while dice.random() < .4:
                 commands[at:at] = [each for command in dice.choice([dice.choice(self.MEANWHILE + [[each] for each in self.window.others]), self.reading()]) for each in ('serve', command, 'serve')]
+            if SAVE in commands and place[1] and KINDS[place[2]][0] != 'string':   # that number is finished, and he types the next one
+                commands = commands[:len(commands) - commands[::-1].index(SAVE)] + ['serve', 'type ' + typed]
             if self.showsOne(now): commands = [each for each in commands if each[:7] != 'wheel a']   # which leads to another record
             return [each for at, each in enumerate(commands) if each not in ('timer Lead', HIDE) or place[0] == 'a' and self.is_typing(commands[:at])], entered
         if what < .43: return ['serve', *self.reading(), 'serve'], None
@@ -376,7 +379,7 @@ class Clerk:
         if what < .65: return [key(dice.choice('AZXCV'), 'Control')], None
         if what < .68: return [key('Escape')], None
         if what < .7: return [key('F4'), key('Down'), key(dice.choice(['Return', 'Escape', 'Tab']))], None
-        if what < .72: return [key('S', 'Control')], None
+        if what < .72: return [SAVE], None
         if what < .88: return [dice.choice(self.LEAVING + [key('PageUp'), key('PageDown')])], None
         if what < .89: return [f'drag {dice.choice("ab")} {dice.randint(95, 700)} {dice.choice([8, dice.randint(2, 160)])} {dice.randint(-90, 90)} {dice.randint(-9, 9)}'], None
         if what < .94: return [f'click {dice.choice("ab")} {dice.randint(5, 700)} {dice.randint(2, 160)}'] * dice.choice([1, 1, 2]), None
@@ -406,7 +409,7 @@ class Clerk:
     def has_typed(self, commands): return any(each[:5] == 'type ' and len(each) > 5 for each in commands)
 
     def is_typing(self, before):   # and hasn't saved it by a key, or taken it back
-        saved = [at for at, each in enumerate(before) if each == key('S', 'Control')]
+        saved = [at for at, each in enumerate(before) if each == SAVE]
         since = before[saved[-1] if saved else 0:]
         return sum(len(each) - 5 for each in since if each[:5] == 'type ') > since.count(key('Back'))
 

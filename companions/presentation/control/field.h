@@ -15,6 +15,7 @@
 
 #include "control/field_mask.h"
 #include "presentation.h"
+#include "toolkit/held_keys.h"
 #include "toolkit/window.h"
 
 namespace presentation {
@@ -38,6 +39,10 @@ public:
     // Selected, so that what is typed next replaces it. After a click, only what a click there selects.
     void offer(bool isByClick = false);
     void typeOn();   // not selected, so that it doesn't
+    // A script has taken it over. Who has called that by a command or a button has finished a number or a date, and types the next one. Else he is
+    // in the middle of it.
+    void offerTaken();
+    void hearInput() { lastInput_ = platform::lastInput(); }   // a key or a press for the text, and no command
     HWND window() const { return window_; }
     HWND textWindow() const { return isList() ? GetWindow(window_, GW_CHILD) : window_; }
     bool isSeen() const;
@@ -87,6 +92,7 @@ private:
     int32_t writing_ = 0;           // above 0, what changes there comes from here, and is nobody's typing
     bool showsSeen_ = false;        // until the button is up: the text with its unit and thousands, which was pressed
     bool wasPressed_ = false;       // since the keys came here
+    uint64_t lastInput_ = 0;        // that was for the text
 };
 Field& fieldOf(Presentation& presentation);
 

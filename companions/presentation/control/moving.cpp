@@ -149,7 +149,10 @@ int32_t acceptTextOfAll(Presentation& presentation) {
         const HWND window = all[i]->view.window;
         // Else nobody would learn why nothing is saved, or he is just about to finish it.
         const bool canBeMended = (!isOther || !window || IsWindowVisible(window)) && !isTypedOn(*all[i]);
-        if (acceptText(*all[i]) < 0 && canBeMended) return -1;
+        if (acceptText(*all[i]) > 0)
+            fieldOf(*all[i]).offerTaken();
+        else if (canBeMended)
+            return -1;
     }
     return 1;
 }
