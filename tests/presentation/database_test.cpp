@@ -275,7 +275,7 @@ TEST_F(DatabaseRows, NoticeOtherLettersDocumentsAndMeasures) {
                ")\nall += String(other.Update())\ncommit using u;\n" + "store.SetItem(1, " + with("5") +
                ")\nreturn all + String(store.Update())";
     };
-    constexpr char told[] = "11-1This row has been changed or deleted in the database meanwhile1-1";
+    constexpr char told[] = "11-1This row has been changed in the database meanwhile1-1";
     expectRows(notes, {{inTurn("2, Fill(\"?\", 4000)"), told},
                        {inTurn("3, Blob(Fill(\"?\", 4000))"), told},
                        {inTurn("4, 0.?"), told},
@@ -295,7 +295,7 @@ TEST_F(DatabaseRows, ChangeWhatTheyShowRounded) {
         " column(name=id type=long key=yes) column(name=grams type=decimal scale=3)",
         {{made + "string all = String(store.Update())\ncommit using t;\nreturn all + String(other.Update()) + "
                  "u.ErrorText",
-          "1-1This row has been changed or deleted in the database meanwhile"}});
+          "1-1This row has been changed in the database meanwhile"}});
 }
 
 // A short floating-point column keeps 7 digits, and has no places to which it rounds. Others' changes are noticed there, too.
@@ -329,7 +329,10 @@ TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
                      "rollback using u;\n other.ReselectRow(2)\n all += \" \" + other.GetItemString(2, 2) + "
                      "String(other.ModifiedCount())\n other.SetItem(2, 2, \"second\")\n all += String(other.Update())\n"
                      "commit using u;\n store.Retrieve()\n return all + store.GetItemString(2, 2)"),
-             "1-1This row has been changed or deleted in the database meanwhilesecond1 first01second"},
+             "1-1This row has been changed in the database meanwhilesecond1 first01second"},
+            {three + std::string("Run(u, \"delete from orders where id = 2\")\n commit using u;\n store.SetItem(2, 2, "
+                                 "\"second\")\n return String(store.Update()) + t.ErrorText"),
+             "-1This row has been deleted in the database meanwhile"},
             // Until a person has read that, the others can go on: no row stays locked that was written before.
             {three + std::string("other.Retrieve()\n commit using u;\n store.SetItem(2, 2, \"first\")\n "
                                  "store.Update()\n commit using t;\n"

@@ -183,7 +183,7 @@ end function
 
 // Among forty rows nobody finds the one that somebody else has changed, or that the database refuses.
 TEST(PersonAtARowscape, IsToldWhichRowCannotBeSaved) {
-    const char* const meanwhile = "This row has been changed or deleted in the database meanwhile";
+    const char* const meanwhile = "This row has been changed in the database meanwhile";
     const struct {
         const char *change, *told;
     } cases[] = {

@@ -92,6 +92,17 @@ struct Row {
     Place place;
 };
 
+enum class Fate : uint8_t { changed, deleted, unknown };   // of a row that isn't found as it was retrieved
+
+const char* told(Fate fate) {
+    switch (fate) {
+    case Fate::changed: return "This row has been changed in the database meanwhile";
+    case Fate::deleted: return "This row has been deleted in the database meanwhile";
+    case Fate::unknown: break;
+    }
+    return "This row has been changed or deleted in the database meanwhile";
+}
+
 class UpdateWork {
 public:
     explicit UpdateWork(Presentation& presentation)
@@ -128,7 +139,7 @@ private:
     bool hasOnlyAnotherLook(const Row& row, const std::string& use);
     bool isAsRetrieved(const Row& row, const std::string& use);
     bool isSavedAlready(const Row& row, const std::string& use);
-    bool isGoneAlready(const Row& row);
+    Fate fateOf(const Row& row);
     void readAgain(const Row& row, const std::string& use, bool isOwn);
     void takeIdentity(const Row& row, const std::string& use);
     bool takeUpTransaction(const Sending& sending);
@@ -389,17 +400,17 @@ bool UpdateWork::isSavedAlready(const Row& row, const std::string& use) {
     return true;
 }
 
-// What is deleted here may have been deleted by somebody else. A key that the database has perhaps written in a way of its own tells nothing, but
-// a whole number is the same everywhere.
-bool UpdateWork::isGoneAlready(const Row& row) {
+// A key that the database has perhaps written in a way of its own tells nothing when it isn't found, but a whole number is the same everywhere.
+Fate UpdateWork::fateOf(const Row& row) {
     const auto canBeFound = [&](const Part& part) {
         if (part.type == Type::whole) return !part.key || !rows_->retrievedItem(row.place, part.column).isNull;
         return !part.key || (part.type != Type::real && rows_->originOf(row.place, part.column) == Origin::read);
     };
-    if (row.kind != Kind::erase || !hasKey_ || !std::ranges::all_of(description_.columnParts(), canBeFound))
-        return false;
+    if (!hasKey_) return Fate::unknown;
     TableRow now(access_, it_, Request::update, [](const Part& part) { return part.key; });
-    return !now.read(row.place, row.number, TableRow::Purpose::before_writing) && !access_.hasFailed();
+    if (now.read(row.place, row.number, TableRow::Purpose::before_writing)) return Fate::changed;
+    return !access_.hasFailed() && std::ranges::all_of(description_.columnParts(), canBeFound) ? Fate::deleted
+                                                                                               : Fate::unknown;
 }
 
 // What the table has of a row that was written, where that may be another value than was sent. `isOwn`: a script's statement has done it.
@@ -503,8 +514,7 @@ bool UpdateWork::send(const Row& row) {
     if (answer == leave_out) return true;
 
     int32_t changed = 0;
-    const char* const message = "This row has been changed or deleted in the database meanwhile";
-    if (!isOwn && !isAsRetrieved(row, use)) return isSavedAlready(row, use) || fail(sending, message);
+    if (!isOwn && !isAsRetrieved(row, use)) return isSavedAlready(row, use) || fail(sending, told(Fate::changed));
     if (!execute(row, use, sending, changed)) return false;
     if (row.kind == Kind::insert) {
         takeIdentity(row, use);
@@ -516,12 +526,14 @@ bool UpdateWork::send(const Row& row) {
             if (!part.key) use[part.column - 1] &= written;
         if (!execute(row, use, sending, changed)) return false;
     }
-    if (changed == 0 && (isSavedAlready(row, use) || isGoneAlready(row))) return true;
     if (changed == 1) {
         if (row.kind == Kind::update) readAgain(row, use, false);
         return ++sent_, true;
     }
-    return fail(sending, changed ? "The key columns of this presentation fit several rows of the table" : message);
+    if (changed) return fail(sending, "The key columns of this presentation fit several rows of the table");
+    if (isSavedAlready(row, use)) return true;
+    const Fate fate = fateOf(row);
+    return (row.kind == Kind::erase && fate == Fate::deleted) || fail(sending, told(fate));
 }
 
 // The key that the database has given: to the identity column, or to the only key column, when it was left empty and counts.
