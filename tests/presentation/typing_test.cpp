@@ -551,23 +551,25 @@ TEST(PersonAtARowscape, TypesOverWhatIsOneThingAfterAClickOnIt) {
     }});
 }
 
+// He goes on with it, and it isn't selected: one Enter too many would replace all of it.
 TEST(PersonAtARowscape, EndsALongTextInTheLastRowByControlEnter) {
-    Application application(
-        windowWith("rowscape(processing=grid) " + columns + " column(name=memo edit.multiline=yes)",
-                   "public function string Memo ()\n list.AcceptText()\n return "
-                   "list.GetItemString(3, 6)\nend function\n"
-                   "event Open ()\n list.SetItem(3, 6, \", Bern\")\n list.SetRow(3)\n list.SetColumn(6)\n"
-                   "end event\n"));
+    Application application(windowWith(
+        "rowscape(processing=grid) " + columns + " column(name=memo edit.multiline=yes)",
+        "public function string Memo ()\n list.AcceptText()\n return "
+        "list.GetItemString(3, 6)\nend function\n"
+        "event Open ()\n list.SetItem(3, 6, \"1~r~n2~r~n3~r~n4~r~nBern\")\n list.SetRow(3)\n list.SetColumn(6)\n"
+        "end event\n"));
     application.run({[&] {
         SetFocus(application.window("list"));
         serveMessages();
-        type("Anna");
+        EXPECT_EQ(SendMessageA(GetFocus(), EM_GETFIRSTVISIBLELINE, 0, 0), 0) << "where he begins to read";
+        type(", Anna");
         press({VK_RETURN});
         type("Berg");
         pressKey(VK_CONTROL);
         press({VK_RETURN});
         releaseKey(VK_CONTROL);
-        EXPECT_EQ(application.call("main", "Memo"), "Anna\r\nBerg, Bern") << "which nothing is lost of";
+        EXPECT_EQ(application.call("main", "Memo"), "1\r\n2\r\n3\r\n4\r\nBern, Anna\r\nBerg");
         close(application);
     }});
 }

@@ -70,6 +70,8 @@ private:
     void place(const RECT& field);
     bool fillList();   // with the choices as they are now; whether these are others
     bool isList() const { return edit_.style == EditStyle::list; }
+    // Up to the end: the next letter replaces a value, and goes on with a long text.
+    int32_t firstSelected() const { return edit_.multiline ? INT32_MAX : 0; }
     bool showsItem() const;
     View::Typed typed() const;                // what stands there now
     void keepTyped();                         // as the person's, to be accepted
