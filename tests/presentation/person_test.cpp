@@ -1293,6 +1293,31 @@ TEST(Presentations, HaveTextsAndFieldsInLine) {
     setScreenScale(1);
 }
 
+// The arrow took the room of the heading: "..." stood there.
+TEST(PersonAtARowscape, ReadsTheHeadingsOfNarrowColumnsThatAreSorted) {
+    Application application(windowWith(
+        "rowscape(processing=grid) column(name=id type=long heading=No width=30) column(name=name heading=Who "
+        "width=40) column(name=total) column(name=state)",
+        "public function string Order ()\n list.SetSort(\"id, name\")\n list.Sort()\n return \"\"\n"
+        "end function\n"));
+    application.run({[&] {
+        const auto heading = [&](int32_t top, int32_t bottom) {
+            const Shot shot = shotOf(application.window("list"));
+            std::vector<uint32_t> pixels;
+            for (int32_t y = top; y < bottom; ++y)
+                for (int32_t x = 2; x < 70; ++x) pixels.push_back(shot.at(x, y));
+            return pixels;
+        };
+        constexpr int32_t letters = 7, end = 20;
+        const auto above = heading(0, letters), text = heading(letters, end);
+        application.call("main", "Order");
+        serveMessages();
+        EXPECT_TRUE(heading(letters, end) == text);
+        EXPECT_FALSE(heading(0, letters) == above) << "where the arrow is";
+        close(application);
+    }});
+}
+
 // As below a graph.
 TEST(PersonAtARowscape, SeesNothingWhereRowsShowNothing) {
     Application application(

@@ -525,16 +525,17 @@ void BandPainter::paintHeadings() const {
         const RECT own = placed(part);
         RECT text{own.left + platform::column_text_inset, top, own.right - platform::column_text_inset, bottom - 1};
         const bool isRight = painting_.look(part).alignment == Align::right;
-        if (const int32_t direction = canvas_.isPrinted ? 0 : sortDirection(description_.sort, part.name)) {
-            constexpr int32_t size = 9;   // at the end away from the text
-            const bool isBefore = isRight && !canvas_.mirroredIn;
-            int32_t& end = isBefore ? text.left : text.right;
-            const int32_t left = isBefore ? end : end - size;
-            const RECT arrow{left, top + 7, left + size, top + 7 + size};
-            drawControl(arrow, DFC_SCROLL, (direction > 0 ? DFCS_SCROLLUP : DFCS_SCROLLDOWN) | DFCS_FLAT);
-            end += isBefore ? size + 2 : -size - 2;
-        }
         SelectObject(context_, painting_.font(part.font));
+        if (const int32_t direction = canvas_.isPrinted ? 0 : sortDirection(description_.sort, part.name)) {
+            constexpr int32_t size =
+                9;   // at the end away from the text, or in the corner above it where there is no room for both
+            const RECT room = widthOf(context_, part.heading) + size + 2 <= text.width()
+                                  ? text.movedBy(0, 7)
+                                  : RECT{own.left, top - 2, own.right - 1, bottom};
+            const int32_t left = isRight && !canvas_.mirroredIn ? room.left : room.right - size;
+            const RECT arrow{left, room.top, left + size, room.top + size};
+            drawControl(arrow, DFC_SCROLL, (direction > 0 ? DFCS_SCROLLUP : DFCS_SCROLLDOWN) | DFCS_FLAT);
+        }
         SetTextColor(context_, GetSysColor(canvas_.isEnabled ? COLOR_BTNTEXT : COLOR_GRAYTEXT));
         write(part.heading, text,
               DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS | (isRight ? DT_RIGHT : DT_LEFT));
