@@ -10,9 +10,10 @@
 //     a timer's question             it goes back, and comes to that window once it works again, as if nobody had asked
 //
 // A key that comes alone may be an answer: Enter at once, and a letter when no other one has followed it, or the same once more. One that is no answer
-// is lost. As long as he hasn't paused since a timer has asked, he can't have read the question: it takes neither keys nor clicks, and an Enter that
-// no text follows at once reaches nobody. What he types behind a click or a command over it was meant for where that leads, and is lost. So is what
-// follows a click on something that has gone (messages/after_click.h), until he pauses for a second.
+// is lost. As long as he hasn't paused since a timer has asked, he can't have read the question: it takes neither keys nor clicks. An Enter that comes
+// before anybody could have seen it goes back, like a text. A later one may have been for it, and reaches nobody, unless a text follows at once. What he
+// types behind a click or a command over it was meant for where that leads, and is lost. So is what follows a click on something that has gone
+// (messages/after_click.h), until he pauses for a second.
 
 #pragma once
 

@@ -194,9 +194,9 @@ class Person:
         desk.do('await')
 
     def words(self, isCalled):
-        """Each has two letters or more: a single one may be an answer, and so may other keys to a script that he has called."""
+        """Each has two letters or more: a single one may be an answer, and so may the same twice, and other keys, to a script that he has called."""
         dice, keys = self.dice, []
-        if isCalled: keys.append('type ' + ''.join(dice.choice('ynocraYNbe17') for _ in range(dice.randint(2, 6))))
+        if isCalled: keys.append('type ' + dice.choice('ynYN') + ''.join(dice.choice('ocrabe17') for _ in range(dice.randint(1, 5))))
         elif dice.random() < .3:   # he ticks or chooses something
             return [dice.choice([key('Tab'), key('Down'), key('Return'), 'type  ', 'pause 60']) for _ in range(dice.randint(1, 6))]
         if dice.random() < .2: keys.append(key('Tab'))
@@ -272,9 +272,9 @@ class Person:
         isAmid = dice.random() < .5   # nothing that he has typed there was lost on a button
         before, over = ['do GoToField', word(), *[TAB] * dice.randint(0, 3)] if isAmid else run(), [run() for _ in range(dice.choice([1, 1, 2]))]
         last = [word()] if dice.random() < .5 else [TAB, word()]
-        isEarly = not isAmid and dice.random() < .3   # he answers before he can have read it
-        wanted = filled([*before, *['serve', looks, 'look'] * (not isAmid), *[looks] * isEarly] + [one for keys in over for one in [*keys, 'serve', looks, 'look']])[1]
-        done = [*before, 'serve', *[looks, 'look'] * (not isAmid), 'timer AskYesNoIconNone' + dice.choice('12'), 'rest', *[ENTER, 'rest', pause] * isEarly]
+        early = [dice.choice([ENTER, ENTER, 'type  '])] * (not isAmid and dice.random() < .3)   # before he can have seen it
+        wanted = filled([*before, *['serve', looks, 'look'] * (not isAmid), *early, *[looks] * len(early)] + [one for keys in over for one in [*keys, 'serve', looks, 'look']])[1]
+        done = [*before, 'serve', *[looks, 'look'] * (not isAmid), 'timer AskYesNoIconNone' + dice.choice('12'), 'rest', *early, *['rest', pause] * len(early)]
         for keys in over: done += [*keys, 'rest', pause]
         letter = dice.choice('yn ')
         done += ['rest', *dice.choice([[ENTER], ['type ' + letter, 'rest', pause]]), 'rest', 'rest', 'serve']

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "fixture.h"
+#include "platform/clock.h"
 #include "platform/testing.h"
 #include "toolkit/input.h"
 #include "toolkit/user.h"
@@ -65,50 +66,79 @@ public function string Told ()
 end function
 )script";
 
-// In `typed` a "?" is the moment when the timer asks, and "|" a pause of somebody who looks or thinks.
+// In `typed` a "?" is the moment when the timer asks, or "!" by a window. "|" is a pause of somebody who looks or thinks, and ":" one in which he may
+// just have seen it.
 struct Play {
     const char *window, *typed, *told;
 };
 
 std::string played(const Play& play, const char* isDefault = "true") {
-    std::string window = std::string("global type main from Window\n string Did\n long Answer\nend type\n") +
-                         "event Timer ()\n Answer = MessageBox(\"Shop\", \"Yes?\", IconQuestion, ButtonsYesNo)\n"
-                         "end event\npublic function string Answered ()\n return String(Answer)\nend function\n" +
-                         play.window;
+    std::string window = std::string(R"script(global type main from Window
+   string Did
+   long Answer
+   boolean Opens
+end type
+event Timer ()
+   if Opens then
+      Opens = false
+      Open(asking)
+   else
+      Answer = MessageBox("Shop", "Yes?", IconQuestion, ButtonsYesNo)
+   end if
+end event
+public function string Answered ()
+   return String(Answer)
+end function
+public function string LetOpen ()
+   Opens = true
+   return ""
+end function
+)script") + play.window;
     if (const size_t at = window.find("DefaultButton = true"); at != std::string::npos)
         window.replace(at + 16, 4, isDefault);
     Application application(
         {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
-         {"main.srw", window}});
+         {"main.srw", window},
+         {"asking.srw",
+          "global type asking from Window\n WindowType WindowType = WindowResponse\nend type\n"
+          "type closes from PushButton within asking\n boolean DefaultButton = true\nend type\n"
+          "event closes.Clicked ()\n main.Did += \"closed \"\n Close(parent)\nend event\n"}});
     testing_platform::showBoxes(true);
     std::string told;
-    Application::Steps steps{[] {}};
+    Application::Steps steps{[] { setTicks(GetTickCount() + 10); }};   // the next step comes then
     for (const char* each = play.typed; *each; ++each)
         steps.push_back([&, sign = *each] {
-            if (sign == '?')
+            if (sign == '!') application.call("main", "LetOpen");
+            if (sign == '?' || sign == '!')
                 PostMessageA(application.window("main"), WM_TIMER, 1, 0);
-            else if (sign == '|')
-                usleep(550'000);
-            else
+            else if (sign != '|' && sign != ':')
                 typeText({sign});
+            advanceClock(sign == '|' ? 550 : sign == ':' ? 350 : 10);
         });
-    steps.insert(steps.end(), 3, [] {});
+    steps.insert(steps.end(), 3, [] { advanceClock(10); });
     steps.push_back([&] {
         told = application.call("main", "Answered") + ":" + application.call("main", "Told");
         SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
     });
     application.run(steps);
+    releaseClock();
     testing_platform::showBoxes(false);
     return told;
 }
 
-// Enter behind a text belongs to it, as behind a number that is scanned.
-TEST(AnswersTest, EnterAloneReachesNothingBehindTheQuestion) {
+// Enter behind a text belongs to it, as behind a number that is scanned. So does one that comes before anybody could have seen the question. One
+// that comes a moment later may be for either.
+TEST(AnswersTest, EnterReachesNothingBehindAQuestionThatHeMayHaveSeen) {
     const struct {
         const char* isDefault;
         Play play;
-    } cases[] = {{"true", {list, "two pillows|?\n|\n| and towels", "1:two pillows and towels;old"}},
-                 {"false", {list, "two pillows|?\n|\n| and towels", "1:two pillows and towels;old"}},
+    } cases[] = {{"true", {list, "two pillows|?:\n|\n| and towels", "1:two pillows and towels;old"}},
+                 {"false", {list, "two pillows|?:\n|\n| and towels", "1:two pillows and towels;old"}},
+                 {"true", {list, "123|?\n|\n|", "1:saved 123;old"}},
+                 {"false", {list, "123|?\n|\n|456", "1:123;456"}},
+                 {"false", {list, "123|?\n:\n|\n|456", "1:123;456"}},
+                 {"true", {list, "123|!|?\n|\n|", "1:closed 123;old"}},
+                 {"true", {list, "123|!?\n|y| |?\n|\n|", "1:closed saved saved 123;old"}},
                  {"true", {list, "two pil?lows\n|\n", "1:saved two pillows;old"}},
                  {"false", {list, "two|?\nto\n\n|n|", "2:two;to"}},
                  {"false", {list, "two?\nto\n\n|n|", "2:two;to"}}};
@@ -122,7 +152,8 @@ TEST(AnswersTest, EnterAloneReachesNothingBehindTheQuestion) {
 TEST(AnswersTest, ATextComesWhereTabLeadsBehindTheQuestion) {
     for (const Play& play :
          {Play{fields, "0551\t?\t\tquiet room |\nplease", "1:0551;quiet room please"},
-          Play{fields, "0551\t? \t\tquiet|\n", "1:ticked 0551;quiet"}, Play{fields, "0551\t\t|? | |", "1:0551;"}}) {
+          Play{fields, "0551\t? \t\tquiet|\n", "1:ticked 0551;quiet"}, Play{fields, "0551\t\t|? | |", "1:rated 0551;"},
+          Play{fields, "0551\t\t|?: | |", "1:0551;"}}) {
         SCOPED_TRACE(play.typed);
         EXPECT_EQ(played(play), play.told);
     }

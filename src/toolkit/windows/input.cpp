@@ -274,10 +274,16 @@ Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remo
     if (!remove) return Outcome::taken;
     dropInput(event.serial);
     noteKey(event);
-    if (event.isReturned && !isTyping(event.time)) {   // a script may have led to a button
+    if (!event.isReturned || !event.down) return Outcome::taken;
+    if (!isTyping(event.time)) {   // a script may have led to a button
         thread_state.typed.end();
         thread_state.typed.goOn(event.time);
     }
+    withinMemory(false, [release = event]() mutable {
+        release.down = false;
+        ++release.serial;   // right behind it
+        return returnInput(release), true;
+    });
     return Outcome::taken;
 }
 

@@ -8,6 +8,7 @@
 #include "toolkit/controls.h"
 #include "toolkit/held_keys.h"
 #include "toolkit/input.h"
+#include "toolkit/messages/after_click.h"
 #include "toolkit/user.h"
 #include "toolkit/windows/activation.h"
 #include "toolkit/windows/input.h"
@@ -48,6 +49,14 @@ bool comesUnseen(const MSG& message) {   // and so does what follows at once
     return true;
 }
 
+// Where he was before a question that nobody could have seen yet. 0 for any other window.
+HWND justBefore(const MSG& message) {
+    Locked guard(tables_lock);
+    const Window* const top = find(activatedWith(message.window));
+    const bool isNew = top && top->askedAt && isInputBefore(message.time, top->askedAt + time_to_see);
+    return isNew ? top->interrupted : 0;
+}
+
 // The window where this question has interrupted somebody, perhaps one over the other, and the control where he was last. Zeros for any other
 // window, and when somebody has used this one.
 std::pair<HWND, HWND> behind(HWND window) {
@@ -71,8 +80,17 @@ bool isForWhatHasGone(const MSG& message) {
         typed.missedUntil = message.time + time_to_hear;
         return true;
     }
-    // Nothing had happened for a moment, and he has pressed the letter once more.
-    return answered && isKeyAgain() && message.time - answered < time_between_letters && canType(message.window);
+    // Nothing had happened for a moment, and he has pressed the letter once more, perhaps just before the answer.
+    const bool isNear = message.time - answered + time_between_letters < 2 * time_between_letters;
+    return answered && isKeyAgain() && isNear && canType(message.window);
+}
+
+void giveLastKeyBack(HWND window, bool mayBeAnswer) {
+    InputEvent key = lastKey();
+    key.window = window;
+    key.isReturned = true;
+    key.mayBeAnswer = mayBeAnswer;
+    returnInput(key);
 }
 
 bool isLostKey(const MSG& message) {
@@ -98,6 +116,8 @@ bool isLostKey(const MSG& message) {
         const bool mayBegin = writes || !(key == VK_ESCAPE || presses(key, canType(control)));
         if (goesOn || mayBegin)
             typed.goOn(message.time);
+        else if (const HWND before = typed.isBrokenOff ? 0 : justBefore(message))
+            withinMemory(false, [&] { return giveLastKeyBack(before, false), true; });
         else if (isUnseen)
             returnKey(message.window);   // a text may follow at once
         typed.isLost = waiting || key != VK_RETURN;
@@ -136,18 +156,12 @@ void platform::returnKey(HWND question) {
     const HWND window = typed.isBrokenOff ? 0 : behind(activatedWith(question)).first;
     if (!window) return;
     withinMemory(false, [&] {
-        InputEvent key = lastKey();
+        const InputEvent key = lastKey();
         if (!isKeyQuick()) typed.characters = 0, settleKeys(true);
         if (static_cast<uint8_t>(key.text[0]) > ' ' || edits(key.number)) ++typed.characters;
         const bool isText = typed.characters > 1 || (isTyping(key.time) && isStillUnseen(question, key.time));
         if (isText) settleKeys(false);
-        key.window = window;
-        key.isReturned = true;
-        key.mayBeAnswer = !isText;
-        returnInput(key);
-        ++key.serial;   // right behind it
-        key.down = false;
-        returnInput(key);
+        giveLastKeyBack(window, !isText);
         return true;
     });
 }
@@ -204,7 +218,8 @@ void platform::opensUnasked(HWND window) {
     Locked guard(tables_lock);
     Window* const found = find(window);
     if (!found) return;
-    found->unseenUntil = GetTickCount() + time_between_letters;
+    found->askedAt = GetTickCount();
+    found->unseenUntil = found->askedAt + time_between_letters;
     if (!found->interrupted && thread_state.active != window) found->interrupted = thread_state.active;
 }
 
