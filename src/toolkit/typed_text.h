@@ -9,10 +9,15 @@
 //     a question that he has caused  the same. It may be about a value that is refused, or about what he has called
 //     a timer's question             it goes back, and comes to that window once it works again, as if nobody had asked
 //
-// A key that comes alone may be an answer: Enter at once, and a letter when no other one has followed it, or the same once more. One that is no answer
-// is lost. As long as he hasn't paused since a timer has asked, he can't have read the question: it takes neither keys nor clicks. An Enter that comes
-// before anybody could have seen it goes back, like a text. A later one may have been for it, and reaches nobody, unless a text follows at once. What he
-// types behind a click or a command over it was meant for where that leads, and is lost. So is what follows a click on something that has gone
+// Over a timer's question a key may also be an answer. That depends on when it comes:
+//
+//     when                                         Enter, Escape or a blank alone          a letter alone       a text
+//     in the first 0.3 seconds: he can't see it    goes back                               goes back            goes back
+//     before he has paused for half a second       reaches nobody, unless a text follows   goes back            goes back
+//     later                                        answers                                 answers, or is lost  goes back
+//
+// A letter answers when no other one has followed it, or the same once more. Until he has paused, the question takes no click either. What he types
+// behind a click or a command over it was meant for where that leads, and is lost. So is what follows a click on something that has gone
 // (messages/after_click.h), until he pauses for a second.
 
 #pragma once
@@ -39,8 +44,9 @@ void loseLetter(HWND control);        // the last message's, which stands for no
 void opensUnasked(HWND window);       // if a timer does that; else what was to come to its owner is lost, too
 
 bool isUnasked(HWND question);   // a timer has opened it, and nobody has typed there since
-// The last key was meant for the window that this one has interrupted, if any, unless it proves to be an answer.
-void returnKey(HWND question);
+// The last key was meant for the window that this one has interrupted, if any. When it isn't known to belong to a text, it may still prove to be an
+// answer: two characters in one go are a text.
+void returnKey(HWND question, bool isText = false);
 void noteAnswered();
 void noteAnswerByLetter();   // only now, though it was pressed before
 

@@ -137,8 +137,8 @@ TEST(AnswersTest, EnterReachesNothingBehindAQuestionThatHeMayHaveSeen) {
                  {"true", {list, "123|?\n|\n|", "1:saved 123;old"}},
                  {"false", {list, "123|?\n|\n|456", "1:123;456"}},
                  {"false", {list, "123|?\n:\n|\n|456", "1:123;456"}},
-                 {"true", {list, "123|!|?\n|\n|", "1:closed 123;old"}},
-                 {"true", {list, "123|!?\n|y| |?\n|\n|", "1:closed saved saved 123;old"}},
+                 {"true", {list, "123|!|?\n|\n|\n|", "1:closed 123;old"}},
+                 {"true", {list, "123|!:\n|\n|", "0:closed 123;old"}},
                  {"true", {list, "two pil?lows\n|\n", "1:saved two pillows;old"}},
                  {"false", {list, "two|?\nto\n\n|n|", "2:two;to"}},
                  {"false", {list, "two?\nto\n\n|n|", "2:two;to"}}};

@@ -254,6 +254,10 @@ Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remo
         if (!event.down) pressed(event.number, false);
         return Outcome::used_up;
     }
+    if (event.mayBeAnswer) {   // the question has gone, and no text has followed
+        dropInput(event.serial);
+        return Outcome::used_up;
+    }
     if (focus && (focus == top || IsChild(top, focus)) && isPassedOn(event, focus)) return Outcome::used_up;
     // One that stays waiting activates nothing: those for two windows would do so in turns.
     if (!wanted.admitsAny(WM_KEYDOWN, WM_KEYUP) && !wanted.admitsAny(WM_SYSKEYDOWN, WM_SYSKEYUP)) return Outcome::left;
@@ -274,16 +278,10 @@ Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remo
     if (!remove) return Outcome::taken;
     dropInput(event.serial);
     noteKey(event);
-    if (!event.isReturned || !event.down) return Outcome::taken;
-    if (!isTyping(event.time)) {   // a script may have led to a button
+    if (event.isReturned && !isTyping(event.time)) {   // a script may have led to a button
         thread_state.typed.end();
         thread_state.typed.goOn(event.time);
     }
-    withinMemory(false, [release = event]() mutable {
-        release.down = false;
-        ++release.serial;   // right behind it
-        return returnInput(release), true;
-    });
     return Outcome::taken;
 }
 

@@ -41,12 +41,11 @@ inline constexpr uint32_t time_to_hear = 1000;   // a beep, and to look up
 
 struct TypedText {              // typed_text.h
     uint32_t until = 0;         // what comes before then goes on with it; 0 for none
-    uint32_t characters = 0;    // of what was typed in one go at a question that he can see
     bool isLost = false;        // its last key was, and so is what goes on with it where nobody can type
     bool isBrokenOff = false;   // by a click or a command such as Ctrl+N: what follows was meant for where that leads
+    uint32_t characters = 0;    // in one go, over a timer's question
     uint32_t answeredAt = 0;    // by a letter that was pressed before; 0 for none
-    uint32_t missedUntil =
-        0;   // what comes before then was meant for what he has clicked on, which had gone; 0 for none
+    uint32_t missedUntil = 0;   // a click has missed what had gone, and so does what comes before then; 0 for none
 
     void goOn(uint32_t time) { until = time + time_between_letters; }
     void end() { until = 0, isLost = false; }

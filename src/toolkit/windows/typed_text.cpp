@@ -26,51 +26,39 @@ bool isUnusedDialog(HWND window) {   // for which another one waits
     return top && !top->isUsed && top->owner && top->owner->style & WS_DISABLED;
 }
 
+void noteUsed(HWND window) {   // what has been asked there is no question any more
+    thread_state.typed.isBrokenOff = false;
+    Locked guard(tables_lock);
+    if (Window* const top = find(activatedWith(window))) top->isUsed = true, top->askedAt = 0;
+}
+
 bool canType(HWND control) {
     const intptr_t code = SendMessageA(control, WM_GETDLGCODE, 0, 0);
     return !code || code & (DLGC_WANTCHARS | DLGC_WANTALLKEYS);   // others' windows may not tell
 }
 
-// He hasn't paused since a timer has opened it.
-bool isUnseen(const Window* question, uint32_t time) {
-    return question && question->unseenUntil && isInputBefore(time, question->unseenUntil);
-}
-
-bool isStillUnseen(HWND question, uint32_t time) {
+// The window where a timer's question has interrupted somebody, perhaps one over the other. 0 for any other one, and once he has typed there.
+HWND behind(HWND question) {
     Locked guard(tables_lock);
-    return isUnseen(find(activatedWith(question)), time);
+    const Window *top = find(activatedWith(question)), *waiting = nullptr;
+    while (top && top->askedAt) top = waiting = find(top->interrupted);
+    return waiting ? waiting->handle : 0;
 }
 
-bool comesUnseen(const MSG& message) {   // and so does what follows at once
+enum class Seen : uint8_t { no, perhaps, yes };
+
+Seen isSeen(const MSG& message) {   // the question over which a key or click has come
     Locked guard(tables_lock);
     Window* const top = find(activatedWith(message.window));
-    if (!isUnseen(top, message.time)) return false;
-    top->unseenUntil = message.time + time_between_letters;
-    return true;
+    if (!top || !top->askedAt || !isInputBefore(message.time, top->unseenUntil)) return Seen::yes;
+    top->unseenUntil = message.time + time_between_letters;   // he hasn't paused
+    if (!isInputBefore(message.time, top->askedAt + time_to_see)) return Seen::perhaps;
+    const Window* const below = find(top->interrupted);
+    return below && below->askedAt ? Seen::perhaps : Seen::no;   // an earlier question may have the answer
 }
 
-// Where he was before a question that nobody could have seen yet. 0 for any other window.
-HWND justBefore(const MSG& message) {
-    Locked guard(tables_lock);
-    const Window* const top = find(activatedWith(message.window));
-    const bool isNew = top && top->askedAt && isInputBefore(message.time, top->askedAt + time_to_see);
-    return isNew ? top->interrupted : 0;
-}
-
-// The window where this question has interrupted somebody, perhaps one over the other, and the control where he was last. Zeros for any other
-// window, and when somebody has used this one.
-std::pair<HWND, HWND> behind(HWND window) {
-    Locked guard(tables_lock);
-    const Window *top = find(window), *waiting = nullptr;
-    while (top && top->unseenUntil && !top->isUsed) top = waiting = find(top->interrupted);
-    if (!waiting) return {};
-    const Window* last = waiting;
-    while (const Window* const child = last->lastFocus ? find(last->lastFocus) : nullptr) last = child;
-    return {waiting->handle, last->handle};
-}
-
-bool presses(int32_t key, bool takesText) {
-    return takesText ? key == VK_RETURN : key != VK_TAB;
+bool isLetter(const char* written) {
+    return static_cast<uint8_t>(*written) > ' ';
 }
 
 bool isForWhatHasGone(const MSG& message) {
@@ -85,54 +73,7 @@ bool isForWhatHasGone(const MSG& message) {
     return answered && isKeyAgain() && isNear && canType(message.window);
 }
 
-void giveLastKeyBack(HWND window, bool mayBeAnswer) {
-    InputEvent key = lastKey();
-    key.window = window;
-    key.isReturned = true;
-    key.mayBeAnswer = mayBeAnswer;
-    returnInput(key);
-}
-
-bool isLostKey(const MSG& message) {
-    TypedText& typed = thread_state.typed;
-    const auto key = static_cast<int32_t>(message.word);
-    const KeyText* const kept = keptText(key, message.time);
-    if (!kept || key == VK_CONTROL) return false;
-    const bool writes = static_cast<uint8_t>(kept->text[0]) > ' ';
-    const bool mayEdit = key < VK_SHIFT || (VK_ESCAPE <= key && key <= VK_DELETE);
-    if (!writes && !mayEdit) return false;   // Shift, F5
-    if (isForWhatHasGone(message)) return true;
-    const bool isUnseen = comesUnseen(message), goesOn = isTyping(message.time);
-    if (isKeyHeld() && !goesOn) return typed.isLost |= isUnseen;
-    // Behind a letter on a check box Tab leads on as always, unless the text belongs to a window that waits.
-    if (key == VK_TAB && typed.isLost && goesOn && !isUnseen && !isUnusedDialog(message.window)) {
-        typed.goOn(message.time);
-        return false;
-    }
-    const bool takesText = canType(message.window);
-    if (isUnseen || (!takesText && goesOn && (writes || typed.isLost))) {
-        // What presses something there was meant for the question, unless it belongs to a text.
-        const auto [waiting, control] = behind(activatedWith(message.window));
-        const bool mayBegin = writes || !(key == VK_ESCAPE || presses(key, canType(control)));
-        if (goesOn || mayBegin)
-            typed.goOn(message.time);
-        else if (const HWND before = typed.isBrokenOff ? 0 : justBefore(message))
-            withinMemory(false, [&] { return giveLastKeyBack(before, false), true; });
-        else if (isUnseen)
-            returnKey(message.window);   // a text may follow at once
-        typed.isLost = waiting || key != VK_RETURN;
-        return true;
-    }
-    typed.end();
-    if (!presses(key, takesText) && (writes || goesOn)) typed.goOn(message.time);
-    if (!takesText) return false;
-    typed.isBrokenOff = false;
-    Locked guard(tables_lock);
-    if (Window* const found = find(activatedWith(message.window))) found->isUsed = true;
-    return false;
-}
-
-void settleKeys(bool areAnswer) {
+void settleKeys(bool areAnswer) {   // that may have been one
     InputEvent event{};
     while (inputAfter(event.serial, &event)) {
         if (!event.mayBeAnswer) continue;
@@ -140,6 +81,41 @@ void settleKeys(bool areAnswer) {
         event.mayBeAnswer = false;
         if (!areAnswer) returnInput(event);
     }
+}
+
+bool comesUnseen(const MSG& message) {
+    const Seen seen = isSeen(message);
+    if (seen == Seen::yes) return false;
+    TypedText& typed = thread_state.typed;
+    const bool mayAnswer = message.word == VK_RETURN || message.word == VK_ESCAPE || message.word == VK_SPACE;
+    const bool isText = isTyping(message.time) || !(mayAnswer || isKeyHeld());
+    isText ? typed.goOn(message.time) : typed.end();
+    typed.isLost = true;
+    if (isText || !isKeyHeld()) returnKey(message.window, isText || seen == Seen::no);
+    return true;
+}
+
+bool isLostOnButton(const MSG& message, bool isLetter) {
+    TypedText& typed = thread_state.typed;
+    const bool goesOn = isTyping(message.time);
+    if (isKeyHeld() && !goesOn) return typed.isLost;
+    // Behind a letter on a check box Tab leads on as always, unless the text belongs to a window that waits.
+    if (message.word == VK_TAB && typed.isLost && goesOn && !isUnusedDialog(message.window)) {
+        typed.goOn(message.time);
+        return false;
+    }
+    const bool takesText = canType(message.window);
+    if (!takesText && goesOn && (isLetter || typed.isLost)) {
+        typed.goOn(message.time);
+        typed.isLost = message.word != VK_RETURN || isUnasked(message.window);
+        returnKey(message.window);
+        return true;
+    }
+    typed.end();
+    if (takesText ? message.word != VK_RETURN && (isLetter || goesOn) : message.word == VK_TAB && goesOn)
+        typed.goOn(message.time);
+    if (takesText) noteUsed(message.window);
+    return false;
 }
 
 // One of them has brought up a question: what follows it is lost, as over any question.
@@ -151,23 +127,28 @@ void dropReturned(HWND waiting) {
 
 }   // namespace
 
-void platform::returnKey(HWND question) {
+void platform::returnKey(HWND question, bool isText) {
     TypedText& typed = thread_state.typed;
-    const HWND window = typed.isBrokenOff ? 0 : behind(activatedWith(question)).first;
+    const HWND window = typed.isBrokenOff ? 0 : behind(question);
     if (!window) return;
     withinMemory(false, [&] {
-        const InputEvent key = lastKey();
+        InputEvent key = lastKey();
         if (!isKeyQuick()) typed.characters = 0, settleKeys(true);
-        if (static_cast<uint8_t>(key.text[0]) > ' ' || edits(key.number)) ++typed.characters;
-        const bool isText = typed.characters > 1 || (isTyping(key.time) && isStillUnseen(question, key.time));
-        if (isText) settleKeys(false);
-        giveLastKeyBack(window, !isText);
+        if (isLetter(key.text.c_str()) || edits(key.number)) ++typed.characters;
+        key.mayBeAnswer = !isText && typed.characters < 2;
+        if (!key.mayBeAnswer) settleKeys(false);
+        key.window = window;
+        key.isReturned = true;
+        returnInput(key);
+        ++key.serial;   // right behind it
+        key.down = false;
+        returnInput(key);
         return true;
     });
 }
 
 bool platform::isUnasked(HWND question) {
-    return behind(question).first;
+    return behind(question);
 }
 
 bool platform::isTyping(uint32_t time) {
@@ -193,11 +174,14 @@ bool platform::loseText(const MSG& message) {
         typed.isBrokenOff = true;
         typed.missedUntil = 0;
         if (message.message != WM_KEYDOWN) typed.end();
-        return comesUnseen(message);
+        return isSeen(message) != Seen::yes;
     }
-    if (message.message != WM_KEYDOWN || !isLostKey(message)) return false;
-    if (isTyping(message.time)) returnKey(message.window);
-    return true;
+    const auto key = static_cast<int32_t>(message.word);
+    const KeyText* const kept = message.message == WM_KEYDOWN ? keptText(key, message.time) : nullptr;
+    const bool mayEdit = key < VK_SHIFT || (VK_ESCAPE <= key && key <= VK_DELETE),
+               writes = kept && isLetter(kept->text);
+    if (!kept || !(mayEdit || writes)) return false;
+    return isForWhatHasGone(message) || comesUnseen(message) || isLostOnButton(message, writes);
 }
 
 void platform::expectLostText(uint32_t from) {
@@ -229,5 +213,4 @@ void platform::noteAnswerByLetter() {
 
 void platform::noteAnswered() {
     thread_state.typed.end();
-    withinMemory(false, [] { return settleKeys(true), true; });
 }

@@ -54,7 +54,7 @@ void explainVainPress(HWND window) {
     {
         Locked guard(tables_lock);
         Window* const question = find(dialogOf(window));
-        if (question && question->unseenUntil && !question->isUsed)   // he hasn't seen that a timer has asked
+        if (question && question->askedAt)   // he hasn't seen that a timer has asked
             question->unseenUntil = GetTickCount() + time_to_hear;
     }
     const HWND minimised = dialogOf(window) || keepsKeys(thread_state.active) ? 0 : minimisedWithDialog();

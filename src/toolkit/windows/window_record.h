@@ -81,7 +81,8 @@ struct Window {
     bool isUsed = false;                      // somebody has typed in one of its fields, or gone on there by a key
     HWND lastVisited = 0;                     // of it and all that it owns: where the person was last
     HWND interrupted = 0;                     // the active one from which a timer has led here; else 0
-    uint32_t askedAt = 0, unseenUntil = 0;    // of a question that a timer has asked there; 0 for others
+    uint32_t askedAt = 0;                     // by a timer, and nobody has typed there; 0 for others
+    uint32_t unseenUntil = 0;                 // of such a question: he hasn't paused since
 
     std::vector<uint8_t> extra;
     ByName<uint32_t> properties;
