@@ -67,7 +67,7 @@ end function
 )script";
 
 // In `typed` a "?" is the moment when the timer asks, or "!" by a window. "|" is a pause of somebody who looks or thinks, and ":" one in which he may
-// just have seen it.
+// just have seen it. "=" holds Enter for a while, "-" lets it go.
 struct Play {
     const char *window, *typed, *told;
 };
@@ -111,9 +111,13 @@ end function
             if (sign == '!') application.call("main", "LetOpen");
             if (sign == '?' || sign == '!')
                 PostMessageA(application.window("main"), WM_TIMER, 1, 0);
+            else if (sign == '=')
+                pressKey(VK_RETURN);
+            else if (sign == '-')
+                releaseKey(VK_RETURN);
             else if (sign != '|' && sign != ':')
                 typeText({sign});
-            advanceClock(sign == '|' ? 550 : sign == ':' ? 350 : 10);
+            advanceClock(sign == '|' ? 550 : sign == ':' ? 350 : sign == '=' ? 250 : 10);
         });
     steps.insert(steps.end(), 3, [] { advanceClock(10); });
     steps.push_back([&] {
@@ -138,6 +142,8 @@ TEST(AnswersTest, EnterReachesNothingBehindAQuestionThatHeMayHaveSeen) {
                  {"false", {list, "123|?\n|\n|456", "1:123;456"}},
                  {"false", {list, "123|?\n:\n|\n|456", "1:123;456"}},
                  {"true", {list, "123|!|?\n|\n|\n|", "1:closed 123;old"}},
+                 {"true", {list, "123?====-|\n|", "1:saved 123;old"}},
+                 {"true", {list, "123|?====-|\n|", "1:saved 123;old"}},
                  {"true", {list, "123|!:\n|\n|", "0:closed 123;old"}},
                  {"true", {list, "two pil?lows\n|\n", "1:saved two pillows;old"}},
                  {"false", {list, "two|?\nto\n\n|n|", "2:two;to"}},

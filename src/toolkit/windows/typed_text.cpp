@@ -130,9 +130,9 @@ void dropReturned(HWND waiting) {
 void platform::returnKey(HWND question, bool isText) {
     TypedText& typed = thread_state.typed;
     const HWND window = typed.isBrokenOff ? 0 : behind(question);
-    if (!window) return;
     withinMemory(false, [&] {
         InputEvent key = lastKey();
+        if (!window || (key.number == VK_RETURN && isKeyHeld())) return false;   // which presses only once
         if (!isKeyQuick()) typed.characters = 0, settleKeys(true);
         if (isLetter(key.text.c_str()) || edits(key.number)) ++typed.characters;
         key.mayBeAnswer = !isText && typed.characters < 2;
