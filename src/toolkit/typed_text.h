@@ -37,7 +37,7 @@ bool isTyping(uint32_t time);         // what comes then is as quick
 bool isCommand(const MSG& message);   // with Ctrl or Alt, or a key such as F5
 bool edits(int32_t key);              // a text, and does nothing with buttons
 
-// Whoever hands messages over tells of each once, before anybody else has it. True: it is lost.
+// Whoever hands messages over tells of each once, before anybody else has it. True: nobody gets it now. What is lost beeps.
 bool loseText(const MSG& message);
 void expectLostText(uint32_t from);   // what comes as quickly behind this time
 void loseLetter(HWND control);        // the last message's, which stands for nothing. Nobody may be able to type there
@@ -45,8 +45,8 @@ void opensUnasked(HWND window);       // if a timer does that; else what was to 
 
 bool isUnasked(HWND question);   // a timer has opened it, and nobody has typed there since
 // The last key was meant for the window that this one has interrupted, if any. When it isn't known to belong to a text, it may still prove to be an
-// answer: two characters in one go are a text.
-void returnKey(HWND question, bool isText = false);
+// answer: two characters in one go are a text. False when it is lost.
+bool returnKey(HWND question, bool isText = false);
 void noteAnswered();
 void noteAnswerByLetter();   // only now, though it was pressed before
 

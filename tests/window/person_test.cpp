@@ -341,6 +341,7 @@ TEST(PersonTest, WhatIsTypedOverATimersQuestionComesOnlyWhereItWasMeant) {
               "event Timer ()\n Tag = String(MessageBox(\"News\", \"Go on?\", IconQuestion, ButtonsYesNo))\n"
               "end event\npublic function string Answer ()\n return Tag\nend function\n"}});
         showBoxes(true);
+        int32_t beeps = 0;
         const auto answer = [] { rest(), typeKey(VK_RETURN); };
         application.run({[&] {
                              SetFocus(application.window("code"));
@@ -349,6 +350,7 @@ TEST(PersonTest, WhatIsTypedOverATimersQuestionComesOnlyWhereItWasMeant) {
                              PostMessageA(application.window("main"), WM_TIMER, 1, 0);
                          },
                          [&] {
+                             beeps = beepsSoFar();
                              typeText(one.first);
                              if (one.alt) {
                                  pressKey(VK_MENU);
@@ -357,7 +359,11 @@ TEST(PersonTest, WhatIsTypedOverATimersQuestionComesOnlyWhereItWasMeant) {
                              }
                              typeText(one.then);
                          },
-                         [&] { EXPECT_EQ(application.call("main", "Answer"), ""); }, answer, [] {}, answer, [] {},
+                         [&] {
+                             EXPECT_EQ(application.call("main", "Answer"), "");
+                             EXPECT_EQ(beepsSoFar() > beeps, one.alt != 0);   // else he would type it again
+                         },
+                         answer, [] {}, answer, [] {},
                          [&] {
                              EXPECT_EQ(application.text("code"), one.code);
                              EXPECT_EQ(application.text("pieces"), one.pieces);

@@ -257,9 +257,8 @@ void platform::handOver(MSG& message, const std::function<bool()>& takesKey) {
     const HWND dialog = WaitingWindows::dialogAround(message.window);
     if (dialog && message.message == WM_KEYDOWN && confirmsAnswer(dialog, message)) return;
     if (loseText(message)) {
-        if (isKeyHeld()) return;
-        if (dialog) forgetAnswer(dialog);
-        return MessageBeep(0);
+        if (dialog && !isKeyHeld()) forgetAnswer(dialog);
+        return;
     }
     if (takesKey && takesKey()) return;
     if (dialog && isOpen(dialog) && IsDialogMessageA(dialog, &message)) return;

@@ -162,8 +162,8 @@ bool mayBeginText(HWND dialog, const MSG& message) {
     }
     if (isKeyHeld()) return true;
     setWord(dialog, letter_word, letter);
-    returnKey(dialog);
-    if (!mayAnswer) forgetAnswer(dialog), MessageBeep(0);
+    if (!returnKey(dialog) && !mayAnswer) MessageBeep(0);
+    if (!mayAnswer) forgetAnswer(dialog);
     SetTimer(dialog, answer_timer, time_between_letters, answerByLetter);
     expectLostText(message.time);
     return true;

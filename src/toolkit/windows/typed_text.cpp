@@ -61,6 +61,11 @@ bool isLetter(const char* written) {
     return static_cast<uint8_t>(*written) > ' ';
 }
 
+bool lose() {
+    if (!isKeyHeld()) MessageBeep(0);
+    return true;
+}
+
 bool isForWhatHasGone(const MSG& message) {
     TypedText& typed = thread_state.typed;
     const uint32_t answered = std::exchange(typed.answeredAt, 0);
@@ -91,8 +96,8 @@ bool comesUnseen(const MSG& message) {
     const bool isText = isTyping(message.time) || !(mayAnswer || isKeyHeld());
     isText ? typed.goOn(message.time) : typed.end();
     typed.isLost = true;
-    if (isText || !isKeyHeld()) returnKey(message.window, isText || seen == Seen::no);
-    return true;
+    const bool comes = isText || !isKeyHeld();
+    return (comes && returnKey(message.window, isText || seen == Seen::no)) || lose();
 }
 
 bool isLostOnButton(const MSG& message, bool isLetter) {
@@ -108,8 +113,7 @@ bool isLostOnButton(const MSG& message, bool isLetter) {
     if (!takesText && goesOn && (isLetter || typed.isLost)) {
         typed.goOn(message.time);
         typed.isLost = message.word != VK_RETURN || isUnasked(message.window);
-        returnKey(message.window);
-        return true;
+        return returnKey(message.window) || lose();
     }
     typed.end();
     if (takesText ? message.word != VK_RETURN && (isLetter || goesOn) : message.word == VK_TAB && goesOn)
@@ -127,10 +131,10 @@ void dropReturned(HWND waiting) {
 
 }   // namespace
 
-void platform::returnKey(HWND question, bool isText) {
+bool platform::returnKey(HWND question, bool isText) {
     TypedText& typed = thread_state.typed;
     const HWND window = typed.isBrokenOff ? 0 : behind(question);
-    withinMemory(false, [&] {
+    return withinMemory(false, [&] {
         InputEvent key = lastKey();
         if (!window || (key.number == VK_RETURN && isKeyHeld())) return false;   // which presses only once
         if (!isKeyQuick()) typed.characters = 0, settleKeys(true);
@@ -174,14 +178,14 @@ bool platform::loseText(const MSG& message) {
         typed.isBrokenOff = true;
         typed.missedUntil = 0;
         if (message.message != WM_KEYDOWN) typed.end();
-        return isSeen(message) != Seen::yes;
+        return isSeen(message) != Seen::yes && lose();
     }
     const auto key = static_cast<int32_t>(message.word);
     const KeyText* const kept = message.message == WM_KEYDOWN ? keptText(key, message.time) : nullptr;
     const bool mayEdit = key < VK_SHIFT || (VK_ESCAPE <= key && key <= VK_DELETE),
                writes = kept && isLetter(kept->text);
     if (!kept || !(mayEdit || writes)) return false;
-    return isForWhatHasGone(message) || comesUnseen(message) || isLostOnButton(message, writes);
+    return (isForWhatHasGone(message) && lose()) || comesUnseen(message) || isLostOnButton(message, writes);
 }
 
 void platform::expectLostText(uint32_t from) {
