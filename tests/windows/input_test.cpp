@@ -1,7 +1,14 @@
 // From hands to messages: who gets the mouse and the keys, and what they find in them.
 
+#include <unistd.h>
+
+#include <ctime>
+#include <thread>
+
 #include "platform/testing.h"
 #include "platform/text.h"
+#include "platform/thread.h"
+#include "toolkit/messages/message_queue.h"
 #include "window_fixture.h"
 
 namespace {
@@ -193,6 +200,31 @@ TEST_F(Input, MessagesTellPlaceKeysAndTime) {
     EXPECT_EQ(message.window, right);
     EXPECT_EQ(static_cast<int16_t>(platform::highHalf(static_cast<intptr_t>(message.word))), -2 * WHEEL_DELTA);
     EXPECT_EQ(platform::pointOf(message.value), in_right);
+}
+
+// It would cost as much as a program that works, as long as a question is open.
+TEST_F(Input, WaitsBesideAKeyThatWaitsForItsWindow) {
+    typeKey('A');
+    platform::InputEvent key{};
+    while (platform::inputAfter(key.serial, &key) && !(key.kind == platform::InputEvent::key && !key.down))
+        ;
+    key.window = top;
+    SetActiveWindow(makeTop('b', {0, 0, 10, 10}));
+    key.isReturned = true;
+    ++key.serial;   // right behind the last one
+    platform::returnInput(key);
+    serveMessages();
+    ASSERT_TRUE(platform::inputAfter(0, &key));
+    std::thread other([thread = GetCurrentThreadId()] {
+        usleep(200'000);
+        PostThreadMessageA(thread, WM_USER, 0, 0);
+    });
+    const clock_t before = clock();
+    MSG message;
+    GetMessageA(&message, 0, 0, 0);
+    EXPECT_LT(clock() - before, CLOCKS_PER_SEC / 10);
+    other.join();
+    releaseKey('A');
 }
 
 TEST_F(Input, KeysMakeCharactersForTheFocus) {

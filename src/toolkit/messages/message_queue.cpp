@@ -414,7 +414,7 @@ bool platform::queueInput(uint32_t thread, const InputEvent& given) {
 bool platform::inputAfter(uint64_t serial, InputEvent* event) {
     if (!own_queue) return false;
     WaitLock lock;
-    auto next = std::ranges::find_if(own_queue->input, [=](const InputEvent& each) { return each.serial > serial; });
+    const auto next = std::ranges::upper_bound(own_queue->input, serial, {}, &InputEvent::serial);
     if (next == own_queue->input.end()) return false;
     return withinMemory(false, [&] {
         *event = *next;
@@ -504,7 +504,7 @@ int32_t GetMessageA(MSG* message, HWND window, uint32_t first, uint32_t last) {
                 .value = 0,
                 .time = 0};   // the answer when there is no memory for a queue
     while (queue) {
-        const uint64_t newestInput = queue->lastInput;
+        const uint64_t newestInput = queue->lastInput + 1;   // with what has been returned right behind it
         if (PeekMessageA(message, window, first, last, PM_REMOVE)) break;
         if (windows::thread_state.showsWindows) windows::showPixels();
         waitForQueue(*queue, {.filter = {window, first, last}, .seenInput = newestInput});
