@@ -23,7 +23,6 @@ void Refill::miss(const std::function<void(const Note& note)>& tell) {
             const size_t name = std::hash<std::string_view>()(text);
             const int32_t above = gone_->count[name + item.key]++;
             if (item.key) ++gone_->count[name];
-            states_ |= item.state;
             if (item.state || item.line >= 0 || !item.places.empty())
                 missed_.emplace(name, Missed{above, std::move(item)});
         });

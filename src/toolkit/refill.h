@@ -3,6 +3,8 @@
 // Nobody has asked it to take the items away, and mostly it brings all again. Until somebody does anything, or the script selects or scrolls, an
 // item that comes with the name of one that has gone is the same one: it is chosen as before, and stays in its line of the window. Namesakes are
 // told apart by their keys, and by their order where these are the same. A name that only one had is enough, until one comes with its key, too.
+//
+// Nobody takes the place of one that doesn't come: whoever was there is at no item then, until he chooses one. Arrow keys lead on from that place.
 
 #pragma once
 
@@ -31,7 +33,6 @@ public:
 
     // Before items go: `tell` notes each of them, in their order. Those that go before any has come belong to the same refill.
     void miss(const std::function<void(const Note& note)>& tell);
-    bool misses(uint32_t state) const { return states_ & state; }   // an item that had it
 
     bool isOn() const;
     // Of the one that has come, or has got its key just now.
@@ -51,9 +52,8 @@ private:
         std::pmr::unordered_map<size_t, int32_t> count{
             &room};   // by the hash of the name, and by those of name and key
     };
-    bool isOn_ = false, hasBegun_ = false;   // `hasBegun_`: something has come
-    uint64_t after_ = 0;                     // `lastInput`
-    uint32_t states_ = 0;
+    bool isOn_ = false, hasBegun_ = false;             // `hasBegun_`: something has come
+    uint64_t after_ = 0;                               // `lastInput`
     std::unordered_multimap<size_t, Missed> missed_;   // by the hash of the name
     std::unique_ptr<Gone> gone_;
 };

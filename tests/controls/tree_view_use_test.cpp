@@ -530,7 +530,7 @@ TEST_F(Trees, ShowWhatIsSelected) {
 }
 
 // A timer reads it once more, at once or branch by branch, and one has come above: somebody goes on seeing the same rows, and has selected and
-// ticked the same ones. Scripts hear that only where they have heard of another one meanwhile. Some branches are read when they open.
+// ticked the same ones. Scripts hear of no other one meanwhile. Some branches are read when they open.
 TEST_F(Trees, StayAsTheyWereWhenATimerFillsThemAnew) {
     for (const bool isAtOnce : {true, false})
         for (const bool isReadLater : {false, true}) {
@@ -573,8 +573,7 @@ TEST_F(Trees, StayAsTheyWereWhenATimerFillsThemAnew) {
             EXPECT_EQ(top() + selected(), "b1b2") << isAtOnce << isReadLater;
             EXPECT_EQ(stateOf("b2") >> 12, 2u);
             const std::string told = take();
-            EXPECT_EQ(told.find("changed0:") == std::string::npos, isAtOnce) << told;
-            EXPECT_EQ(told.find(">b2") == std::string::npos, isAtOnce) << told;
+            EXPECT_EQ(told.find("changed0:"), std::string::npos) << told;
             DestroyWindow(control);
         }
 }

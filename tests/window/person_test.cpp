@@ -487,6 +487,78 @@ TEST(PersonTest, StaysWithHisItemAmongNamesakesWhenATimerFillsTheListAnew) {
         }
 }
 
+// A colleague has deleted Bert, whom he has selected or is renaming, and a timer's script ("?") shows that. What he types on, and his Delete key ("~"),
+// were meant for Bert: no other pupil is deleted or opened, until he chooses one. After a pause ("|") neither, nor when he has been elsewhere ("@").
+TEST(PersonTest, NobodyTakesThePlaceOfAnItemThatATimerTakesAway) {
+    const struct {
+        bool isFilledAnew;
+        const char *typed, *stay;
+    } cases[] = {{false, "b?|~ \n@~\n", "Anna Cem Dora "},
+                 {true, "b?|~ \n@~\n", "Anna Cem Dora "},
+                 {false, "b=Ro?d~\n|~\n", "Anna Cem Dora "},
+                 {true, "b=Ro?d~\n|~\n", "Anna Cem Dora "},
+                 {false, "b?|_~", "Anna Dora "}};
+    for (const auto& one : cases)
+        for (const bool isTree : {true, false}) {
+            SCOPED_TRACE(std::string(isTree ? "tree " : "list ") + one.typed +
+                         (one.isFilledAnew ? ", filled anew" : ""));
+            const std::string kind = isTree ? "TreeViewControl" : "ListViewControl",
+                              add = isTree ? "InsertItemLast(0, name, 0)" : "AddItem(name, 0)",
+                              clear = isTree ? "DeleteItem(0)" : "DeleteItems()",
+                              take = isTree ? "DeleteItem(pupils.FindItem(NodeNext, pupils.FindItem(NodeRoot, 0)))"
+                                            : "DeleteItem(2)",
+                              names = isTree
+                                          ? " long item\n TreeViewEntry entry\n item = pupils.FindItem(NodeRoot, 0)\n"
+                                            " while item > 0\n  pupils.GetItem(item, entry)\n"
+                                            "  all += entry.Label + \" \"\n  item = pupils.FindItem(NodeNext, item)\n"
+                                            " end while\n"
+                                          : " integer i\n string name\n for i = 1 to pupils.TotalItems()\n"
+                                            "  pupils.GetItem(i, 1, name)\n  all += name + \" \"\n end for\n";
+            Application application(
+                {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+                 {"main.srw",
+                  "global type main from Window\n integer Width = 3000\n integer Height = 2000\nend type\n"
+                  "type other from TextField within main\n integer X = 2000\nend type\ntype pupils from " +
+                      kind +
+                      " within main\n boolean EditLabels = true\n boolean DeleteItems = true\n integer Width = 900\n"
+                      " integer Height = 900\nend type\npublic subroutine Add (string name)\n pupils." +
+                      add +
+                      "\nend subroutine\nevent Open ()\n Add(\"Anna\")\n Add(\"Bert\")\n Add(\"Cem\")\n Add(\"Dora\")\n"
+                      "end event\nevent Timer ()\n pupils." +
+                      (one.isFilledAnew ? clear + "\n Add(\"Anna\")\n Add(\"Cem\")\n Add(\"Dora\")" : take) +
+                      "\nend event\n" +
+                      (isTree ? "" : "event pupils.ItemActivate ()\n main.Tag += \"opened \"\nend event\n") +
+                      "public function string Pupils ()\n string all\n" + names +
+                      " return Tag + all\nend function\n"}});
+            Application::Steps steps{[&] { SetFocus(application.window("pupils")); }};
+            for (const char* each = one.typed; *each; ++each)
+                steps.push_back([&, sign = *each] {
+                    const HWND pupils = application.window("pupils");
+                    switch (sign) {
+                    case '?': PostMessageA(application.window("main"), WM_TIMER, 1, 0); break;
+                    case '|': rest(); break;
+                    case '~': typeKey(VK_DELETE); break;
+                    case '_': typeKey(VK_DOWN); break;
+                    case '@':
+                        SetFocus(application.window("other"));
+                        SetFocus(pupils);
+                        break;
+                    case '=':
+                        isTree ? SendMessageA(pupils, TVM_EDITLABELA, 0,
+                                              SendMessageA(pupils, TVM_GETNEXTITEM, TVGN_CARET, 0))
+                               : SendMessageA(pupils, LVM_EDITLABELA, 1, 0);
+                        break;
+                    default: typeText({sign});
+                    }
+                });
+            steps.push_back([&] {
+                EXPECT_EQ(application.call("main", "Pupils"), one.stay);
+                SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+            });
+            application.run(steps);
+        }
+}
+
 // He finds an item by its name, and a timer asks before the letter that tells it from another one.
 TEST(PersonTest, FindsTheItemWhoseNameATimersQuestionInterrupts) {
     for (const std::string kind : {"TextList", "DropDownList", "Rowscape"})

@@ -223,7 +223,8 @@ class ListView : public NotifyingControl<ListView> {
     int32_t selectedCount_ = 0, markedCount_ = 0;   // marked: selected or with the focus
     int32_t focus_ = -1, anchor_ = -1;              // the anchor is the first end of a range
     platform::Refill refill_;
-    uint32_t order_ = 0;   // that all items have, but for the last few that came
+    bool isItemTaken_ = false;   // by a timer: `focus_` is only its place, until somebody chooses
+    uint32_t order_ = 0;         // that all items have, but for the last few that came
     int32_t newItems_ = 0;
     bool arePlaced_ = false;   // some items have places among icons
     uint32_t callbackMask_ = 0;

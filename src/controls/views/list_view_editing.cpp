@@ -9,6 +9,7 @@
 #include "controls/views/list_view_control.h"
 #include "toolkit/input.h"
 #include "toolkit/leaving.h"
+#include "toolkit/typed_text.h"
 
 namespace list_views {
 
@@ -117,6 +118,7 @@ void ListView::endEdit(bool cancel) {
 
 void ListView::forgetMissingEdit() {   // a timer has taken the item away, and hasn't brought it again
     if (!edit_ || edited_ >= 0) return;
+    platform::loseRest(edit_);
     closeEditor();
     NMLVDISPINFO ended{};
     ended.item.item = -1;

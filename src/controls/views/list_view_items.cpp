@@ -105,6 +105,7 @@ void ListView::storeState(int32_t index, uint32_t state) {
     countState(own.state, -1);
     countState(state, 1);
     own.state = state;
+    if (state & LVIS_FOCUSED) isItemTaken_ = false;
     repaint(index);
     if (wasOnlyOne != (selectedCount_ == 1)) repaint(focus_);   // its line comes or goes
 }
@@ -202,7 +203,7 @@ bool ListView::deleteItem(int32_t index) {
         if (generation_ == generation) return;   // nobody else deletes it, but it may stand elsewhere now
         index = static_cast<int32_t>(std::ranges::find(items_, leaving, &std::unique_ptr<Item>::get) - items_.begin());
     };
-    const bool maybeComesBack = index == edited_ && refill_.isOn();
+    const bool maybeComesBack = index == edited_ && platform::isUnprompted();
     if (maybeComesBack)
         PostMessageA(window_, LVM_COMEBACK, 0, 0);
     else if (index == edited_)
@@ -211,6 +212,7 @@ bool ListView::deleteItem(int32_t index) {
 
     const bool wasSelected = selectedCount_;
     countState(leaving->state, -1);
+    if (leaving->state & LVIS_FOCUSED || !platform::isUnprompted()) isItemTaken_ = platform::isUnprompted();
     if (wasSelected && !selectedCount_ && !mayDrag_) platform::endDragFrom(window_);   // else it may come again
     widestIsOld_ |= leaving->label.cx >= widest_;
     if (asking_) return true;   // the window ends while a text of it is wanted: the items go with the record

@@ -293,6 +293,7 @@ void TreeView::removeAll() {
     keepSeen(window_);
     missItems(root);
     root.isLeaving = true;
+    if (selected_ || !isUnprompted()) next_ = isUnprompted() ? TVI_ROOT : 0;
     top_ = selected_ = dropTarget_ = nullptr;
     ++removing_;
     removeBelow(&root);
@@ -334,10 +335,11 @@ void TreeView::removeOne(TreeItem& item) {
     if (selected_ == &item) {
         if (!pressed_) platform::endDragFrom(window_);   // else it may come again
         const TreeItem* const heir = heirOf(item);
-        const bool isTaken = heir && select(heir->handle, TVC_UNKNOWN, false);
-        isHeirTold_ |= isTaken;
+        const HTREEITEM next = heir ? heir->handle : TVI_ROOT;
+        const bool isTaken = heir && !isUnprompted() && select(next, TVC_UNKNOWN, false);
         if (itemOf(handle) != &item) return;
         if (!isTaken || selected_ == &item) selected_ = nullptr;
+        next_ = isUnprompted() ? next : 0;
     }
     if (dropTarget_ == &item) dropTarget_ = nullptr;
     if (top_ == &item) setTop(neighbourOf());

@@ -64,7 +64,7 @@ class TreeView : public NotifyingControl<TreeView> {
     void removeBelow(TreeItem* parent);
     void removeOne(TreeItem& item);   // which has no children any more
     bool isDoomed(const TreeItem* item) const;
-    const TreeItem* heirOf(const TreeItem& item) const;   // which is selected when this one goes; null: none
+    const TreeItem* heirOf(const TreeItem& item) const;   // where somebody goes on when this one goes; null: none
     void set(TreeItem& item, const TVITEMA& changed);
     void setState(TreeItem& item, uint32_t mask, uint32_t state);
     bool get(TVITEMA& asked) const;
@@ -172,7 +172,8 @@ class TreeView : public NotifyingControl<TreeView> {
     TreeItem *selected_ = nullptr, *dropTarget_ = nullptr, *top_ = nullptr;
     int32_t removing_ = 0;   // how many calls are deleting something
     platform::Refill refill_;
-    bool isHeirTold_ = false;   // scripts know of another selected item than the one that is missed
+    // In the place of the selected item that a timer has taken away, until somebody chooses. TVI_ROOT: there is none; 0: no timer has.
+    HTREEITEM next_ = 0;
     bool redraws_ = true, hasFocus_ = false, isEnding_ = false;
     mutable std::string answers_[2];   // labels that the parent told, by turns
     mutable uint32_t answer_ = 0;

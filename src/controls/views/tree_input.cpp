@@ -23,7 +23,7 @@ intptr_t TreeView::answerInput(uint32_t message, uintptr_t word, intptr_t value)
     switch (message) {
     case WM_SETFOCUS:
         notify(NM_SETFOCUS);
-        if (!selected_ && top_ && !pressed_) select(top_->handle, TVC_UNKNOWN, false);
+        if (!selected_ && !next_ && top_ && !pressed_) select(top_->handle, TVC_UNKNOWN, false);
         hasFocus_ = true;
         repaint(selected_);
         if (std::exchange(isEditInterrupted_, false) && editor_) SetFocus(editor_);
@@ -78,7 +78,7 @@ HTREEITEM TreeView::targetOf(int32_t key) {
     const TreeItem* item = selected_;
     const HTREEITEM handle = handleOf(item);
     if (key == VK_RETURN) notify(NM_RETURN);
-    if (!item && key >= VK_PRIOR && key <= VK_DOWN) return handleOf(items_.firstRoot());   // it was filled anew
+    if (!item && key >= VK_PRIOR && key <= VK_DOWN) return itemOf(next_) ? next_ : handleOf(top_);
     if (!item || itemOf(handle) != item) return 0;
     switch (key) {
     case VK_BACK: return typed_.text().empty() ? handleOf(items_.parentOf(item)) : 0;   // else a letter is taken back

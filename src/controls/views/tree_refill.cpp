@@ -1,6 +1,7 @@
 // What people keep in a tree while a timer's script changes it: what they aim at, what they have selected, ticked and expanded, and what they see.
 
 #include "controls/views/tree_control.h"
+#include "toolkit/typed_text.h"
 
 namespace views {
 
@@ -44,10 +45,7 @@ void TreeView::missItems(const TreeItem& branch) {
              each = items_.nextInTree(each)) {
             platform::Refill::Item missed{.state = each->state & kept, .key = keyOf(*each)};
             if (const auto found = lines.find(each); found != lines.end()) missed.line = found->second;
-            if (each == selected_ && !refill_.misses(TVIS_SELECTED)) {   // else it is only the heir of that one
-                missed.state |= TVIS_SELECTED;
-                isHeirTold_ = false;
-            }
+            if (each == selected_) missed.state |= TVIS_SELECTED;
             for (HTREEITEM* const place : {&pressed_, &edited_})
                 if (*place == each->handle) missed.places.push_back(reinterpret_cast<int32_t*>(place));
             note(pathOf(*each), std::move(missed));
@@ -70,7 +68,6 @@ void TreeView::bringBack(TreeItem& item, uint32_t given) {
         }
     }
     if (item.mask & TVIF_CHILDREN && item.children) later |= now & TVIS_EXPANDED;   // they are read then
-    if (selected_ || isHeirTold_) later |= now & TVIS_SELECTED;
     now &= ~later;
     if (now & ticked) item.state &= ~unticked;
     item.state |= now;
@@ -86,11 +83,11 @@ void TreeView::comeBack(HTREEITEM handle, uintptr_t state) {
     if (editor_ && !itemOf(edited_)) {
         NMTVDISPINFOA told{};
         told.item.item = edited_;
+        platform::loseRest(editor_);
         endEdit(true);
         notify(told.header, TVN_ENDLABELEDITA);
     }
     if (refill_.isOn() && state & TVIS_EXPANDED) expand(handle, TVE_EXPAND);
-    if (refill_.isOn() && state & TVIS_SELECTED) select(handle, TVC_UNKNOWN, false);
     scrollBack();
     fillLastPage();
 }

@@ -19,6 +19,7 @@ bool TreeView::select(HTREEITEM handle, uint32_t cause, bool updateNow) {
     if (handle && itemOf(handle) != item) return false;   // it is gone
 
     TreeItem* const old = std::exchange(selected_, item);
+    next_ = 0;
     if (old && old != item) {
         repaint(old);
         changeState(*old, chosen, 0);

@@ -100,7 +100,7 @@ inline constexpr uint32_t TVM_INSERTITEMA = 0x1100,   // value: TVINSERTSTRUCTA.
     TVM_GETISEARCHSTRINGA = 0x1117,   // value: a buffer or null. The length of what was typed to find an item
     TVM_SETBKCOLOR = 0x111D, TVM_SETTEXTCOLOR = 0x111E,   // value: a colour, or -1 for the usual one. The one before
     TVM_COMEBACK =
-        0x1165;   // our own, posted: a timer has filled the tree anew. An item that has come back is selected and expanded
+        0x1165;   // our own, posted: a timer has filled the tree anew. An item that has come back is expanded
 
 inline constexpr uintptr_t TVE_COLLAPSE = 1, TVE_EXPAND = 2, TVE_TOGGLE = 3,
                            TVE_COLLAPSERESET = 0x8000;   // beside TVE_COLLAPSE: its children are deleted

@@ -45,7 +45,7 @@ struct TypedText {              // typed_text.h
     bool isBrokenOff = false;   // by a click or a command such as Ctrl+N: what follows was meant for where that leads
     uint32_t characters = 0;    // in one go, over a timer's question
     uint32_t answeredAt = 0;    // by a letter that was pressed before; 0 for none
-    uint32_t missedUntil = 0;   // a click has missed what had gone, and so does what comes before then; 0 for none
+    uint32_t missedUntil = 0;   // what comes before then was meant for something that has gone; 0 for none
 
     void goOn(uint32_t time) { until = time + time_between_letters; }
     void end() { until = 0, isLost = false; }

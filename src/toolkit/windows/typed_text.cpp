@@ -193,6 +193,12 @@ void platform::expectLostText(uint32_t from) {
     thread_state.typed.isLost = true;
 }
 
+void platform::loseRest(HWND field) {
+    if (thread_state.focus != field) return;
+    thread_state.typed.missedUntil = GetTickCount() + time_to_hear;
+    MessageBeep(MB_OK);
+}
+
 void platform::loseLetter(HWND control) {
     if (thread_state.keyRepeats || canType(control)) return;
     expectLostText(thread_state.messageTime);
