@@ -706,7 +706,6 @@ SECTIONS
         *(.text._ZN12_GLOBAL__N_13EndD1Ev)
         *(.text._ZN12_GLOBAL__N_13EndD2Ev)
         *(.text._ZN8platform10closeQueueEv)
-        *(.text._ZN8platform14abandonMutexesEj)
         *(.text._ZN8platform8WaitLockC1Ev)
         *(.text._ZN8platform8WaitLockC2Ev)
         *(.text._ZN8platform8WaitLock5EndedD1Ev)

@@ -1,4 +1,4 @@
-// Events, semaphores, mutexes, and the one way to wait.
+// Events, semaphores, and the one way to wait.
 //
 // An auto-reset event wakes one wait and is remembered until a wait takes it. A wait that also looks
 // for messages or for input on a file descriptor loses no wake-up between looking and sleeping.
@@ -7,8 +7,7 @@
 
 #include "platform/types.h"
 
-inline constexpr uint32_t WAIT_OBJECT_0 = 0;         // + index of the object that ended the wait
-inline constexpr uint32_t WAIT_ABANDONED_0 = 0x80;   // + index of a mutex whose owner ended without releasing it
+inline constexpr uint32_t WAIT_OBJECT_0 = 0;   // + index of the object that ended the wait
 inline constexpr uint32_t WAIT_TIMEOUT = 258;
 inline constexpr uint32_t WAIT_FAILED = 0xFFFFFFFF;
 
@@ -16,18 +15,15 @@ HANDLE CreateEventA(int32_t manualReset, int32_t signalled);   // 0 on failure
 int32_t SetEvent(HANDLE event);
 HANDLE CreateSemaphoreA(int32_t initial, int32_t maximum);
 int32_t ReleaseSemaphore(HANDLE semaphore, int32_t count, int32_t* previous);
-HANDLE CreateMutexA(int32_t ownedByCaller);
-int32_t ReleaseMutex(HANDLE mutex);
 
-// At most 64 objects. A wait for all takes none of them before it can take every one.
+// For the first of at most 64 objects.
 uint32_t WaitForSingleObject(HANDLE object, uint32_t milliseconds);
-uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds);
+uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* objects, uint32_t milliseconds);
 
 namespace platform {
 
-// An object that is signalled while the file descriptor has input (or room, when `forOutput` is set).
-// It does not own the descriptor, and cannot be part of a wait for all.
-HANDLE watchDescriptor(int descriptor, int32_t forOutput = 0);
+// An object that is signalled while the file descriptor has input. It does not own the descriptor.
+HANDLE watchDescriptor(int descriptor);
 
 }   // namespace platform
 

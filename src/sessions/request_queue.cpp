@@ -459,7 +459,7 @@ bool Queue::waitInCallChain() {
     sessions::SilenceWatch* const watch = source_.watch;
     bool isSilent = false;
     const bool hasWaited = sleep([&](uint32_t count, const HANDLE* objects) {
-        const uint32_t reason = WaitForMultipleObjects(count, objects, 0, watch ? long_silence : forever);
+        const uint32_t reason = WaitForMultipleObjects(count, objects, watch ? long_silence : forever);
         isSilent = reason == WAIT_TIMEOUT;
         return reason;
     });
@@ -483,9 +483,7 @@ int32_t Queue::wait(int32_t waitKind) {
     }
     MSG message;
     if (PeekMessageA(&message, 0, 0, 0, 0)) return 1;
-    if (sleep([](uint32_t count, const HANDLE* objects) {
-            return MsgWaitForMultipleObjects(count, objects, 0, forever);
-        }))
+    if (sleep([](uint32_t count, const HANDLE* objects) { return MsgWaitForMultipleObjects(count, objects, forever); }))
         return 1;
     TRACE(trace_queue, "MsgWaitForMultipleObjects WAIT_FAILED - GetLastError() returned: %d, %s", GetLastError(), "");
     return 0;

@@ -42,7 +42,7 @@ intptr_t SendMessageA(HWND window, uint32_t message, uintptr_t word, intptr_t va
 int32_t SendMessageTimeoutA(HWND window, uint32_t message, uintptr_t word, intptr_t value, uint32_t milliseconds,
                             intptr_t* result);
 // Waits like `WaitForMultipleObjects`, and also ends, with WAIT_OBJECT_0 + count, when the calling thread has a message or a due timer.
-uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds);
+uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* objects, uint32_t milliseconds);
 uint32_t RegisterWindowMessageA(const char* name);   // the same number for the same name, from 0xC000
 
 namespace platform {

@@ -161,10 +161,10 @@ TEST(Timer, FiresOnlyWhileItsThreadDispatchesAndOnceWhenLate) {
     EXPECT_EQ(dispatchAll(), Ids{fast});
     testing_platform::advanceClock(1000);   // five ticks of one, two of the other
     EXPECT_EQ(dispatchAll(), (Ids{fast, slow}));
-    EXPECT_EQ(MsgWaitForMultipleObjects(0, nullptr, 0, 0), WAIT_TIMEOUT);
+    EXPECT_EQ(MsgWaitForMultipleObjects(0, nullptr, 0), WAIT_TIMEOUT);
 
     std::thread other([] { testing_platform::advanceClock(200); });
-    EXPECT_EQ(MsgWaitForMultipleObjects(0, nullptr, 0, INFINITE), WAIT_OBJECT_0);
+    EXPECT_EQ(MsgWaitForMultipleObjects(0, nullptr, INFINITE), WAIT_OBJECT_0);
     other.join();
     MSG tick;
     EXPECT_EQ(PeekMessageA(&tick, 0, 0, 0, PM_REMOVE), 1);

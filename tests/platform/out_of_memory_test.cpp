@@ -115,11 +115,10 @@ TEST(OutOfMemory, IsToldByWaitsThreadsMessagesAndWindows) {
         {"GetMessage", [] { return uint32_t(GetMessageA(&message, 0, 0, 0)); }},
         {"PostMessage to itself", [] { return uint32_t(PostMessageA(0, WM_USER, 0, 0)); }},
         {"SetTimer", [] { return SetTimer(0, 0, 10, nullptr); }},
-        {"MsgWait", [] { return MsgWaitForMultipleObjects(0, nullptr, 0, 0) + 1; }},   // -1 is its failure
+        {"MsgWait", [] { return MsgWaitForMultipleObjects(0, nullptr, 0) + 1; }},   // -1 is its failure
         {"CreateWindow", [] { return CreateWindowA("C", "", 0, nullptr); }},
         {"CreateEvent", [] { return uint32_t(CreateEventA(0, 0)); }},
         {"CreateSemaphore", [] { return uint32_t(CreateSemaphoreA(0, 1)); }},
-        {"CreateMutex", [] { return uint32_t(CreateMutexA(1)); }},
         {"beginThread", [] { return uint32_t(beginThread([](void*) { return 0u; }, nullptr)); }},
         {"RegisterClass",
          [] {

@@ -46,7 +46,7 @@ TEST(Wait, EndsByAnEventAMessageADescriptorOrTheClock) {
     for (auto& each : cases) {
         SCOPED_TRACE(each.name);
         HANDLE objects[] = {event, each.second};
-        auto wait = [&](uint32_t milliseconds) { return MsgWaitForMultipleObjects(2, objects, 0, milliseconds); };
+        auto wait = [&](uint32_t milliseconds) { return MsgWaitForMultipleObjects(2, objects, milliseconds); };
         auto cleanUp = [&] {
             char byte;
             if (wait(0) == WAIT_OBJECT_0 + 1 && read(pipeEnds[0], &byte, 1) != 1) FAIL();
@@ -70,15 +70,12 @@ TEST(Wait, EndsByAnEventAMessageADescriptorOrTheClock) {
     }
 }
 
-TEST(Wait, ForAllTakesNothingUntilItCanTakeEverything) {
-    HANDLE event = CreateEventA(0, 1), semaphore = CreateSemaphoreA(0, 5);
-    HANDLE both[] = {event, semaphore}, twice[] = {event, event};
-    EXPECT_EQ(WaitForMultipleObjects(2, both, 1, 0), WAIT_TIMEOUT);
-    EXPECT_EQ(WaitForMultipleObjects(2, twice, 1, 0), WAIT_FAILED);
-    std::thread waiting([&] { EXPECT_EQ(WaitForMultipleObjects(2, both, 1, long_enough), WAIT_OBJECT_0); });
+TEST(Wait, ASemaphoreLetsAsManyThroughAsItCounts) {
+    HANDLE semaphore = CreateSemaphoreA(0, 5);
+    EXPECT_EQ(WaitForSingleObject(semaphore, 0), WAIT_TIMEOUT);
+    std::thread waiting([&] { EXPECT_EQ(WaitForSingleObject(semaphore, long_enough), WAIT_OBJECT_0); });
     EXPECT_EQ(ReleaseSemaphore(semaphore, 2, nullptr), 1);
     waiting.join();
-    EXPECT_EQ(WaitForSingleObject(event, 0), WAIT_TIMEOUT);
     int32_t left = 0;
     EXPECT_EQ(ReleaseSemaphore(semaphore, 4, &left), 1);
     EXPECT_EQ(left, 1);
@@ -108,33 +105,17 @@ TEST(Wait, AnEventOpensForOneOrForEveryone) {
     }
 }
 
-TEST(Wait, AMutexIsItsOwnersAndIsInheritedWhenHeEnds) {
-    HANDLE mutex = CreateMutexA(1);
-    EXPECT_EQ(WaitForSingleObject(mutex, 0), WAIT_OBJECT_0);   // a second time
-    std::thread([&] {
-        EXPECT_EQ(WaitForSingleObject(mutex, 0), WAIT_TIMEOUT);
-        EXPECT_EQ(ReleaseMutex(mutex), 0);
-    }).join();
-    EXPECT_EQ(ReleaseMutex(mutex), 1);
-    EXPECT_EQ(ReleaseMutex(mutex), 1);
-    EXPECT_EQ(ReleaseMutex(mutex), 0);
-    std::thread([&] { EXPECT_EQ(WaitForSingleObject(mutex, 0), WAIT_OBJECT_0); }).join();
-    EXPECT_EQ(WaitForSingleObject(mutex, long_enough), WAIT_ABANDONED_0);
-    EXPECT_EQ(ReleaseMutex(mutex), 1);
-    EXPECT_EQ(WaitForSingleObject(mutex, 0), WAIT_OBJECT_0);   // the next one hears nothing of it
-}
-
 TEST(Wait, RefusesWhatCannotBeWaitedFor) {
     HANDLE event = CreateEventA(1, 1);
     std::vector<HANDLE> many(65, event);
-    EXPECT_EQ(WaitForMultipleObjects(65, many.data(), 0, 0), WAIT_FAILED);
-    EXPECT_EQ(WaitForMultipleObjects(64, many.data(), 0, 0), WAIT_OBJECT_0);
+    EXPECT_EQ(WaitForMultipleObjects(65, many.data(), 0), WAIT_FAILED);
+    EXPECT_EQ(WaitForMultipleObjects(64, many.data(), 0), WAIT_OBJECT_0);
     CloseHandle(event);
     EXPECT_EQ(WaitForSingleObject(event, 0), WAIT_FAILED);
     EXPECT_EQ(GetLastError(), ERROR_INVALID_HANDLE);
 }
 
-// Each event is a thing that one thread may have; they are taken alone, as the first free one, and together.
+// Each event is a thing that one thread may have; they are taken alone, and as the first free one.
 TEST(Wait, GivesEachSignalToOneThreadHoweverItIsTaken) {
     HANDLE things[] = {CreateEventA(0, 1), CreateEventA(0, 1)};
     std::atomic<int> owners[2] = {}, mistakes = 0;
@@ -146,11 +127,10 @@ TEST(Wait, GivesEachSignalToOneThreadHoweverItIsTaken) {
     };
     auto work = [&](uint32_t thread) {
         for (uint32_t round = 0; round < 20000 && !mistakes; ++round) {
-            uint32_t way = (thread + round) % 4;
+            uint32_t way = (thread + round) % 3;
             uint32_t by = way < 2 ? WaitForSingleObject(things[way], long_enough)
-                                  : WaitForMultipleObjects(2, things, way == 3, long_enough);
+                                  : WaitForMultipleObjects(2, things, long_enough);
             mistakes += by > 1;
-            if (way == 3) own(1);
             own(way < 2 ? way : by);
         }
     };
@@ -158,7 +138,7 @@ TEST(Wait, GivesEachSignalToOneThreadHoweverItIsTaken) {
     for (uint32_t i = 0; i < 6; ++i) threads.emplace_back(work, i);
     for (auto& thread : threads) thread.join();
     EXPECT_EQ(mistakes, 0);
-    EXPECT_EQ(WaitForMultipleObjects(2, things, 1, 0), WAIT_OBJECT_0);
+    for (HANDLE thing : things) EXPECT_EQ(WaitForSingleObject(thing, 0), WAIT_OBJECT_0);
 }
 
 // Each receiver waits in every way at once, and two senders at a time wait for its answer to each call.
@@ -188,7 +168,7 @@ TEST(Wait, LosesNoWakeUpAmongManyThreads) {
         };
         std::thread first(send, 0), second(send, 1);
         for (uint32_t received = 0; received < 2 * rounds && !lost; ++received) {
-            uint32_t by = MsgWaitForMultipleObjects(5, objects, 0, long_enough);
+            uint32_t by = MsgWaitForMultipleObjects(5, objects, long_enough);
             uint8_t sender = by % 2;
             if (by == 4) lost += read(pipeEnds[0], &sender, 1) != 1;
             if (by == 5) lost += PeekMessageA(&message, 0, 0, 0, PM_REMOVE) != 1;

@@ -63,9 +63,9 @@ TEST_F(MessageOrder, EveryCallTellsWhatItChanges) {
 TEST_F(MessageOrder, PaintingComesLastAndEndsAWait) {
     const HWND top = makeTop('t');
     testing_platform::serveMessages();
-    EXPECT_EQ(MsgWaitForMultipleObjects(0, nullptr, 0, 0), WAIT_TIMEOUT);
+    EXPECT_EQ(MsgWaitForMultipleObjects(0, nullptr, 0), WAIT_TIMEOUT);
     InvalidateRect(top, nullptr, 1);
-    EXPECT_EQ(MsgWaitForMultipleObjects(0, nullptr, 0, INFINITE), WAIT_OBJECT_0);
+    EXPECT_EQ(MsgWaitForMultipleObjects(0, nullptr, INFINITE), WAIT_OBJECT_0);
     PostQuitMessage(3);
     PostMessageA(top, WM_USER, 0, 0);
     std::string order;

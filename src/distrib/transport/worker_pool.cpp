@@ -1,7 +1,6 @@
 #include "distrib/transport/worker_pool.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "platform/thread.h"
 #include "platform/wait.h"
@@ -65,7 +64,7 @@ uint32_t DKZ_WORKER_POOL::runWorker(void* pool) {
 void DKZ_WORKER_POOL::work() {
     const HANDLE awaited[] = {shutdown_, work_};
     for (;;) {
-        const uint32_t reason = WaitForMultipleObjects(2, awaited, 0, idleTime_);
+        const uint32_t reason = WaitForMultipleObjects(2, awaited, idleTime_);
         if (reason == WAIT_OBJECT_0) return;
         if (reason != WAIT_OBJECT_0 + 1) {
             if (retire()) return;

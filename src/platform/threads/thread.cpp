@@ -13,7 +13,6 @@
 
 #include "platform/lock.h"
 #include "platform/memory.h"
-#include "platform/threads/thread_end.h"
 #include "platform/threads/waitable.h"
 #include "platform/upper_layers.h"
 #include "platform/wait.h"
@@ -31,7 +30,7 @@ constexpr uint32_t still_running = 259;
 
 struct Thread final : Waitable {
     Thread(uint32_t (*run)(void*), void* argument, uint32_t id) : run(run), argument(argument), id(id) {}
-    bool isSignalledFor(uint32_t) override { return ended; }
+    bool isSignalled() override { return ended; }
 
     uint32_t (*const run)(void*);
     void* const argument;
@@ -60,7 +59,6 @@ uint32_t newId() {
 struct End {
     ~End() {
         closeQueue();
-        abandonMutexes(current_id);
         if (!thread) return;
         {
             WaitLock lock;
@@ -176,7 +174,7 @@ void Sleep(uint32_t milliseconds) {
     if (milliseconds == 0)
         sched_yield();
     else
-        waitFor({}, false, milliseconds);
+        waitFor({}, milliseconds);
 }
 
 uint32_t TlsAlloc() {

@@ -1,4 +1,4 @@
-// Events, semaphores, mutexes and watched descriptors are small states under the lock of waitable.h.
+// Events, semaphores and watched descriptors are small states under the lock of waitable.h.
 //
 // Events are set and taken far more often than anyone sleeps for them, so that needs no lock. Whoever looks
 // at an event under the lock pins it, and a pinned one changes only under the lock. It stays pinned until it
@@ -8,10 +8,6 @@
 
 #include <poll.h>
 
-#include <algorithm>
-
-#include "platform/thread.h"
-#include "platform/threads/thread_end.h"
 #include "platform/threads/waitable.h"
 
 using namespace platform;
@@ -21,22 +17,21 @@ namespace {
 class Event final : public Waitable {
 public:
     Event(bool manualReset, bool isSignalled) : manualReset_(manualReset), state_(isSignalled ? signalled : 0) {}
-    bool isSignalledFor(uint32_t) override { return state_.fetch_or(pinned) & signalled; }
-    bool takeFor(uint32_t) override {
+    bool isSignalled() override { return state_.fetch_or(pinned) & signalled; }
+    void take() override {
         if (!manualReset_) state_ = pinned;
-        return false;
     }
     bool takeAtOnce() override {
         uint32_t expected = signalled;
         return state_.compare_exchange_strong(expected, manualReset_ ? signalled : 0);
     }
 
-    void change(bool toSignalled) {
-        uint32_t wanted = toSignalled ? signalled : 0, seen = state_;
+    void signal() {
+        uint32_t seen = state_;
         while (!(seen & pinned))
-            if (state_.compare_exchange_weak(seen, wanted)) return;
+            if (state_.compare_exchange_weak(seen, signalled)) return;
         WaitLock lock;
-        state_ = wanted | pinned;
+        state_ = signalled | pinned;
         lock.changed(*this);
         if (!isWaitedFor()) state_ &= ~pinned;
     }
@@ -50,59 +45,25 @@ private:
 
 struct Semaphore final : Waitable {
     Semaphore(int32_t count, int32_t maximum) : count(count), maximum(maximum) {}
-    bool isSignalledFor(uint32_t) override { return count > 0; }
-    bool takeFor(uint32_t) override {
-        --count;
-        return false;
-    }
+    bool isSignalled() override { return count > 0; }
+    void take() override { --count; }
 
     int32_t count;
     const int32_t maximum;
 };
 
-struct Mutex final : Waitable {
-    Mutex();
-    ~Mutex() override;
-    bool isSignalledFor(uint32_t thread) override { return depth == 0 || owner == thread; }
-    bool takeFor(uint32_t thread) override {
-        owner = thread;
-        ++depth;
-        return std::exchange(abandoned, false);
-    }
-
-    uint32_t owner = 0;
-    uint32_t depth = 0;
-    bool abandoned = false;
-    Mutex* next;   // in the list of all mutexes, where the end of a thread finds those that it holds
-};
-
-Mutex* mutexes;
-
-Mutex::Mutex() {
-    WaitLock lock;
-    next = std::exchange(mutexes, this);
-}
-
-Mutex::~Mutex() {
-    WaitLock lock;
-    Mutex** place = &mutexes;
-    while (*place != this) place = &(*place)->next;
-    *place = next;
-}
-
 struct DescriptorWatch final : Waitable {
-    DescriptorWatch(int descriptor, short events) : descriptor(descriptor), events(events) {}
-    bool isSignalledFor(uint32_t) override {
-        pollfd state{descriptor, events, 0};
+    explicit DescriptorWatch(int descriptor) : descriptor(descriptor) {}
+    bool isSignalled() override {
+        pollfd state{descriptor, POLLIN, 0};
         return poll(&state, 1, 0) > 0;
     }
     bool watches(pollfd* out) override {
-        *out = {descriptor, events, 0};
+        *out = {descriptor, POLLIN, 0};
         return true;
     }
 
     const int descriptor;
-    const short events;
 };
 
 // The objects of some handles, held for the length of a wait.
@@ -127,20 +88,6 @@ private:
     Waitable* objects_[maximum_wait_objects];
 };
 
-// A wait for all takes every object at one moment, which two places for one object or a descriptor cannot give.
-bool canBeTakenTogether(std::span<Waitable* const> objects) {
-    pollfd unused;
-    return std::ranges::all_of(objects, [&](Waitable* object) {
-        return !object->watches(&unused) && std::ranges::count(objects, object) == 1;
-    });
-}
-
-int32_t setSignalled(HANDLE handle, bool signalled) {
-    auto event = handle_table::findAs<Event>(handle);
-    if (event) event->change(signalled);
-    return static_cast<bool>(event);
-}
-
 }   // namespace
 
 HANDLE CreateEventA(int32_t manualReset, int32_t signalled) {
@@ -148,7 +95,9 @@ HANDLE CreateEventA(int32_t manualReset, int32_t signalled) {
 }
 
 int32_t SetEvent(HANDLE event) {
-    return setSignalled(event, true);
+    auto found = handle_table::findAs<Event>(event);
+    if (found) found->signal();
+    return static_cast<bool>(found);
 }
 
 HANDLE CreateSemaphoreA(int32_t initial, int32_t maximum) {
@@ -167,56 +116,24 @@ int32_t ReleaseSemaphore(HANDLE handle, int32_t count, int32_t* previous) {
     return 1;
 }
 
-HANDLE CreateMutexA(int32_t ownedByCaller) {
-    auto* mutex = new (std::nothrow) Mutex;
-    if (mutex && ownedByCaller) {
-        WaitLock lock;
-        mutex->takeFor(GetCurrentThreadId());
-    }
-    return handle_table::insert(mutex);
+HANDLE platform::watchDescriptor(int descriptor) {
+    return handle_table::insert(new (std::nothrow) DescriptorWatch(descriptor));
 }
 
-int32_t ReleaseMutex(HANDLE handle) {
-    auto mutex = handle_table::findAs<Mutex>(handle);
-    if (!mutex) return 0;
-    WaitLock lock;
-    if (mutex->depth == 0 || mutex->owner != GetCurrentThreadId()) return refuse(ERROR_ACCESS_DENIED);
-    if (--mutex->depth == 0) lock.changed(*mutex);
-    return 1;
-}
-
-void platform::abandonMutexes(uint32_t thread) {
-    WaitLock lock;
-    for (Mutex* mutex = mutexes; mutex; mutex = mutex->next) {
-        if (mutex->depth == 0 || mutex->owner != thread) continue;
-        mutex->depth = 0;
-        mutex->abandoned = true;
-        lock.changed(*mutex);
-    }
-}
-
-HANDLE platform::watchDescriptor(int descriptor, int32_t forOutput) {
-    return handle_table::insert(new (std::nothrow) DescriptorWatch(descriptor, forOutput ? POLLOUT : POLLIN));
-}
-
-uint32_t platform::waitForHandles(std::span<const HANDLE> handles, bool all, uint32_t milliseconds, Waitable* other) {
+uint32_t platform::waitForHandles(std::span<const HANDLE> handles, uint32_t milliseconds, Waitable* other) {
     if (handles.size() > maximum_wait_objects) {
         SetLastError(ERROR_INVALID_PARAMETER);
         return WAIT_FAILED;
     }
     HeldObjects objects(handles);
     if (objects.all().size() < handles.size()) return WAIT_FAILED;
-    if (all && !canBeTakenTogether(objects.all())) {
-        SetLastError(ERROR_INVALID_PARAMETER);
-        return WAIT_FAILED;
-    }
-    return waitFor(objects.all(), all, milliseconds, other);
+    return waitFor(objects.all(), milliseconds, other);
 }
 
 uint32_t WaitForSingleObject(HANDLE object, uint32_t milliseconds) {
-    return waitForHandles({&object, 1}, false, milliseconds, nullptr);
+    return waitForHandles({&object, 1}, milliseconds, nullptr);
 }
 
-uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds) {
-    return waitForHandles({objects, count}, all, milliseconds, nullptr);
+uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* objects, uint32_t milliseconds) {
+    return waitForHandles({objects, count}, milliseconds, nullptr);
 }

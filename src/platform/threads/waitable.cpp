@@ -18,7 +18,6 @@
 #include "platform/clock.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
-#include "platform/thread.h"
 #include "platform/wait.h"
 
 using namespace platform;
@@ -29,7 +28,7 @@ CRITICAL_SECTION wait_lock;
 
 // Never signalled: its ring holds all waits that sleep, for a clock that is moved.
 struct Sleepers : Waitable {
-    bool isSignalledFor(uint32_t) override { return false; }
+    bool isSignalled() override { return false; }
 };
 
 constexpr uint32_t woken = 1, nudge = 2;   // the state word: a flag, and above it the count of nudges
@@ -46,8 +45,7 @@ timespec* asTime(uint32_t milliseconds, timespec& out) {
 
 class platform::Wait {
 public:
-    Wait(std::span<Waitable* const> objects, bool all, Waitable* other)
-        : objects_(objects), other_(other), thread_(GetCurrentThreadId()), all_(all && !objects.empty()) {}
+    Wait(std::span<Waitable* const> objects, Waitable* other) : objects_(objects), other_(other) {}
     ~Wait() {
         if (wakeDescriptor_ >= 0) close(wakeDescriptor_);
     }
@@ -72,16 +70,12 @@ public:
     Wait* nextEnded = nullptr;
 
 private:
-    bool takeFirst();
-    bool takeAll();
     void link(Waitable& object);
     void sleepOnState(uint32_t milliseconds);
     void sleepInPoll(uint32_t milliseconds);
 
     std::span<Waitable* const> objects_;
     Waitable* other_;
-    uint32_t thread_;
-    bool all_;
     uint32_t result_ = WAIT_FAILED;
     uint32_t linkCount_ = 0;
     WaitLink links_[maximum_wait_objects + 2];   // the objects, `other_` and the sleepers
@@ -91,27 +85,13 @@ private:
     int wakeDescriptor_ = -1;
 };
 
-bool Wait::takeFirst() {
-    for (uint32_t i = 0; i < objects_.size(); ++i) {
-        if (!objects_[i]->isSignalledFor(thread_)) continue;
-        result_ = i + (objects_[i]->takeFor(thread_) ? WAIT_ABANDONED_0 : WAIT_OBJECT_0);
-        return true;
-    }
-    return false;
-}
-
-bool Wait::takeAll() {
-    if (!std::ranges::all_of(objects_, [&](Waitable* object) { return object->isSignalledFor(thread_); })) return false;
-    result_ = WAIT_OBJECT_0;
-    for (uint32_t i = 0; i < objects_.size(); ++i)
-        if (objects_[i]->takeFor(thread_)) result_ = WAIT_ABANDONED_0 + i;
-    return true;
-}
-
 bool Wait::tryEnd() {
-    if (all_ ? takeAll() : takeFirst()) return true;
-    if (!other_ || !other_->isSignalledFor(thread_)) return false;
-    result_ = WAIT_OBJECT_0 + static_cast<uint32_t>(objects_.size());
+    const auto first = std::ranges::find_if(objects_, &Waitable::isSignalled);
+    if (first != objects_.end())
+        (*first)->take();
+    else if (!other_ || !other_->isSignalled())
+        return false;
+    result_ = WAIT_OBJECT_0 + static_cast<uint32_t>(first - objects_.begin());
     return true;
 }
 
@@ -216,10 +196,9 @@ void WaitLock::changed(Waitable& object) {
     }
 }
 
-uint32_t platform::waitFor(std::span<Waitable* const> objects, bool all, uint32_t milliseconds, Waitable* other) {
-    bool firstIsEnough = objects.size() == 1 || (!all && !objects.empty());
-    if (firstIsEnough && objects[0]->takeAtOnce()) return WAIT_OBJECT_0;
-    Wait wait(objects, all, other);
+uint32_t platform::waitFor(std::span<Waitable* const> objects, uint32_t milliseconds, Waitable* other) {
+    if (!objects.empty() && objects[0]->takeAtOnce()) return WAIT_OBJECT_0;
+    Wait wait(objects, other);
     {
         WaitLock lock;
         if (wait.tryEnd()) return wait.result();

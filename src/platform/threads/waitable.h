@@ -35,10 +35,10 @@ class Waitable : public Object {
 public:
     static constexpr uint64_t never = ~uint64_t{0};
 
-    virtual bool isSignalledFor(uint32_t thread) = 0;
-    virtual bool takeFor(uint32_t) { return false; }   // uses the signal up; true for a mutex whose owner has ended
-    virtual uint64_t dueAt() { return never; }         // the ticks at which it becomes signalled by itself
-    virtual bool watches(pollfd*) { return false; }    // true, and filled in, for one that stands for a descriptor
+    virtual bool isSignalled() = 0;
+    virtual void take() {}                            // uses the signal up
+    virtual uint64_t dueAt() { return never; }        // the ticks at which it becomes signalled by itself
+    virtual bool watches(pollfd*) { return false; }   // true, and filled in, for one that stands for a descriptor
 
     // Called without the lock: takes the signal when there is one and nobody else may have a claim to it.
     virtual bool takeAtOnce() { return false; }
@@ -70,12 +70,11 @@ private:
 
 inline constexpr size_t maximum_wait_objects = 64;
 
-// Waits for the first or for all of the objects, or for `other` alone. Results are those of wait.h;
-// `other` counts as the object after the last.
-uint32_t waitFor(std::span<Waitable* const> objects, bool all, uint32_t milliseconds, Waitable* other = nullptr);
+// Waits for the first of the objects, or for `other`, which counts as the object after the last. Results are those of wait.h.
+uint32_t waitFor(std::span<Waitable* const> objects, uint32_t milliseconds, Waitable* other = nullptr);
 
 // The same for what handles stand for; WAIT_FAILED, with the error set, when one is no object to wait for.
-uint32_t waitForHandles(std::span<const HANDLE> handles, bool all, uint32_t milliseconds, Waitable* other);
+uint32_t waitForHandles(std::span<const HANDLE> handles, uint32_t milliseconds, Waitable* other);
 
 // The clock was moved: sleeping threads compute their time limits anew.
 void wakeForClock();

@@ -122,7 +122,7 @@ bool MenuLoop::leavesKey(const MSG& next) const {
 // the field before. False when there is nothing to take.
 bool MenuLoop::awaitMessage() {
     MSG next;
-    MsgWaitForMultipleObjects(0, nullptr, 0, INFINITE);
+    MsgWaitForMultipleObjects(0, nullptr, INFINITE);
     if (!PeekMessageA(&next, 0, 0, 0, 0)) return false;
     const bool isPress = next.message == WM_LBUTTONDOWN || next.message == WM_LBUTTONDBLCLK ||
                          next.message == WM_RBUTTONDOWN || next.message == WM_RBUTTONDBLCLK;

@@ -80,7 +80,7 @@ MSG newMessage(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
 
 class MessageQueue final : public Waitable {
 public:
-    bool isSignalledFor(uint32_t) override;
+    bool isSignalled() override;
     uint64_t dueAt() override;
 
     // Called with the lock of waitable.h held.
@@ -133,7 +133,7 @@ uint64_t MessageQueue::dueAt() {
     return next ? next->due : never;
 }
 
-bool MessageQueue::isSignalledFor(uint32_t) {
+bool MessageQueue::isSignalled() {
     if (!sent.empty()) return true;
     if (interest.answer) return interest.answer->answered;
     if (quitting || hasToPaint || firstPosted(interest.filter) != posted.end()) return true;
@@ -216,7 +216,7 @@ MessageQueue* queueOf(uint32_t thread) {   // under the lock
 
 void waitForQueue(MessageQueue& queue, const Interest& interest, uint32_t milliseconds = INFINITE) {
     queue.interest = interest;
-    waitFor({}, false, milliseconds, &queue);
+    waitFor({}, milliseconds, &queue);
 }
 
 intptr_t callProcedure(WNDPROC procedure, const MSG& message) {
@@ -617,11 +617,11 @@ int32_t KillTimer(HWND window, uint32_t id) {
     return std::erase_if(own_queue->timers, [=](const Timer& each) { return each.window == window && each.id == id; });
 }
 
-uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds) {
+uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* objects, uint32_t milliseconds) {
     Waitable* message = anyMessage();
     if (windows::thread_state.hasWindows && windows::somethingToPaint() &&
         windows::nextToPaint(GetCurrentThreadId(), 0))
         wakeToPaint(GetCurrentThreadId());
     if (milliseconds > 0 && windows::thread_state.showsWindows) windows::showPixels();
-    return message ? waitForHandles({objects, count}, all, milliseconds, message) : WAIT_FAILED;
+    return message ? waitForHandles({objects, count}, milliseconds, message) : WAIT_FAILED;
 }

@@ -142,7 +142,7 @@ void Partner::askFor(HANDLE isReady, uint32_t milliseconds) {
     timeToAsk_ = milliseconds;
     SetEvent(isReady);
     MSG message;
-    while (timeToAsk_ && MsgWaitForMultipleObjects(0, nullptr, 0, milliseconds) != WAIT_TIMEOUT)
+    while (timeToAsk_ && MsgWaitForMultipleObjects(0, nullptr, milliseconds) != WAIT_TIMEOUT)
         while (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) DispatchMessageA(&message);
     if (line_) talk();
 }
@@ -157,7 +157,7 @@ bool Partner::findServer(const std::string& question, uint32_t limit) {
         arrivals.resize(std::min<size_t>(arrivals.size(), 64));   // the others come when some of these have answered
         const uint32_t passed = std::min(GetTickCount() - start, limit);
         const uint32_t ended =
-            WaitForMultipleObjects(static_cast<uint32_t>(arrivals.size()), arrivals.data(), 0, limit - passed);
+            WaitForMultipleObjects(static_cast<uint32_t>(arrivals.size()), arrivals.data(), limit - passed);
         if (ended >= arrivals.size()) break;
         if (next(*asked[ended])) called_ = std::move(asked[ended]);
         std::erase_if(asked, [](const auto& each) { return !each || each->hasGone(); });
@@ -218,7 +218,7 @@ void Partner::talk() {
         if (line_->hasGone() || isOver_ || !IsWindow(near_)) break;
         const HANDLE arrival = line_->arrival();
         const bool isEnding = hasSaidEnd_ || hasHeardEnd_;
-        const uint32_t ended = MsgWaitForMultipleObjects(1, &arrival, 0, isEnding ? longest_farewell : look_around);
+        const uint32_t ended = MsgWaitForMultipleObjects(1, &arrival, isEnding ? longest_farewell : look_around);
         if (ended == WAIT_TIMEOUT && isEnding) break;
     }
     if (!hasHeardEnd_) postEnd(near_, window_);
@@ -384,7 +384,7 @@ HWND askerOfOtherProcesses(uint32_t milliseconds) {
     Question question{CreateEventA(0, 0), milliseconds};
     const HANDLE thread = question.isReady ? platform::beginThread(runQuestion, &question) : 0;
     const HANDLE either[] = {question.isReady, thread};
-    if (thread) WaitForMultipleObjects(2, either, 0, INFINITE);   // without memory the thread ends at once
+    if (thread) WaitForMultipleObjects(2, either, INFINITE);   // without memory the thread ends at once
     CloseHandle(thread);
     CloseHandle(question.isReady);
     return question.window;
