@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <iterator>
 #include <span>
 
 #include "commands.h"
@@ -25,9 +24,9 @@ using platform::lowHalf;
 namespace {
 
 constexpr char class_name[] = "EmbeddedDocument";
-constexpr int32_t moved = 2;                           // beside `pressed` and `released`
-constexpr int32_t left_button = 1, right_button = 4;   // of the office, too
-constexpr int32_t steps_of_wheel = 3 * 256;            // twips: three rows of a sheet
+constexpr int32_t moved = 2;                  // beside `pressed` and `released`
+constexpr int32_t left_button = 1;            // of the office, too
+constexpr int32_t steps_of_wheel = 3 * 256;   // twips: three rows of a sheet
 
 thread_local Owners<InPlace> owners;
 
@@ -235,7 +234,7 @@ void InPlace::placeCaret() {
     if (std::exchange(hasCaret_, isSeen)) DestroyCaret();
     if (!isSeen) return;
     const RECT place = inWindow(caret);
-    CreateCaret(window_, 0, 1, std::max(1, place.height()));
+    CreateCaret(window_, 1, std::max(1, place.height()));
     SetCaretPos(place.left, place.top);
     ShowCaret(window_);
 }

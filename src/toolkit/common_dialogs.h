@@ -47,13 +47,9 @@ inline constexpr int32_t help_button = 1038;   // in file dialogs with OFN_SHOWH
 
 // ---- a folder ----------------------------------------------------------------------------------------------------------------
 
-// Told BFFM_INITIALIZED when the dialog is there, and may send it BFFM_SETSELECTION: word 1 and a path as value.
-using BFFCALLBACK = int32_t (*)(HWND dialog, uint32_t message, intptr_t value, intptr_t data);
-inline constexpr uint32_t BFFM_INITIALIZED = 1, BFFM_SETSELECTION = 0x466;
 namespace platform {
 
 // The buffer has `long_path_size` bytes. 0 when the dialog was cancelled.
-int32_t chooseFolder(HWND owner, const char* title, BFFCALLBACK callback, intptr_t data, char* folder);
 int32_t chooseFolder(HWND owner, const char* title, const char* initial, char* folder);
 
 }   // namespace platform

@@ -31,7 +31,6 @@ inline constexpr int32_t VK_LBUTTON = 0x01, VK_RBUTTON = 0x02, VK_CANCEL = 0x03,
                          VK_OEM_7 = 0xDE;
 
 int16_t GetKeyState(int32_t key);                 // negative while it is down; bit 0: a lock key is on
-int16_t GetAsyncKeyState(int32_t key);            // at this moment
 int32_t GetKeyboardState(uint8_t* state);         // 256 bytes: bit 7 down, bit 0 on
 int32_t SetKeyboardState(const uint8_t* state);   // for the calling thread
 int32_t TranslateMessage(const MSG* message);     // posts the characters of a key; 1 when there were any
@@ -56,7 +55,7 @@ HCURSOR GetCursor();
 int32_t ShowCursor(int32_t show);   // counts; visible from 0 on
 
 // One caret for each thread's queue. It blinks, and hides itself while its window is painted.
-int32_t CreateCaret(HWND window, HBITMAP shape, int32_t width, int32_t height);
+int32_t CreateCaret(HWND window, int32_t width, int32_t height);
 int32_t DestroyCaret();
 int32_t SetCaretPos(int32_t x, int32_t y);
 int32_t GetCaretPos(POINT* point);

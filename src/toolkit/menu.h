@@ -28,15 +28,12 @@ int32_t AppendMenuA(HMENU menu, uint32_t flags, uintptr_t item, const char* text
 int32_t InsertMenuA(HMENU menu, uint32_t position, uint32_t flags, uintptr_t item, const char* text);
 int32_t ModifyMenuA(HMENU menu, uint32_t position, uint32_t flags, uintptr_t item, const char* text);
 // The same with a record, whose mask tells which of its fields count.
-inline constexpr uint32_t MIIM_STATE = 1, MIIM_ID = 2, MIIM_SUBMENU = 4, MIIM_CHECKMARKS = 8, MIIM_TYPE = 16,
-                          MIIM_DATA = 32;
+inline constexpr uint32_t MIIM_STATE = 1, MIIM_ID = 2, MIIM_SUBMENU = 4, MIIM_TYPE = 16;
 inline constexpr uint32_t MFT_RADIOCHECK = 0x200;    // a dot in place of the check mark
 inline constexpr uint32_t MFT_RIGHTORDER = 0x2000;   // of the first item: the whole menu runs from right to left
 struct MENUITEMINFOA {
     uint32_t mask, type, state, id;   // type and state: MF_ flags
     HMENU subMenu;
-    HBITMAP checked, unchecked;
-    uintptr_t data;
     const char* text;
 };
 int32_t InsertMenuItemA(HMENU menu, uint32_t position, int32_t byPosition, const MENUITEMINFOA* info);
@@ -55,7 +52,7 @@ int32_t GetMenuStringA(HMENU menu, uint32_t position, char* text, int32_t size, 
 HMENU GetMenu(HWND window);
 int32_t SetMenu(HWND window, HMENU menu);   // the client area changes at once
 int32_t DrawMenuBar(HWND window);           // after a change to the menu of a visible bar
-HMENU GetSystemMenu(HWND window, int32_t restore);
+HMENU GetSystemMenu(HWND window);
 
 inline constexpr uint32_t TPM_LEFTALIGN = 0, TPM_RIGHTBUTTON = 2, TPM_CENTERALIGN = 4, TPM_RIGHTALIGN = 8,
                           TPM_BOTTOMALIGN = 0x20, TPM_NONOTIFY = 0x80, TPM_RETURNCMD = 0x100;

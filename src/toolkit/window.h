@@ -38,9 +38,8 @@ inline constexpr uint32_t WS_EX_DLGMODALFRAME = 0x001, WS_EX_NOPARENTNOTIFY = 0x
 
 // ---- classes (`WNDCLASSA`, `RegisterClassA` and `UnregisterClassA` stand in message.h) -------------------
 
-inline constexpr uint32_t CS_VREDRAW = 0x0001, CS_HREDRAW = 0x0002, CS_DBLCLKS = 0x0008, CS_OWNDC = 0x0020,
-                          CS_CLASSDC = 0x0040, CS_PARENTDC = 0x0080, CS_NOCLOSE = 0x0200, CS_SAVEBITS = 0x0800,
-                          CS_GLOBALCLASS = 0x4000;
+inline constexpr uint32_t CS_VREDRAW = 0x0001, CS_HREDRAW = 0x0002, CS_DBLCLKS = 0x0008, CS_NOCLOSE = 0x0200,
+                          CS_SAVEBITS = 0x0800, CS_GLOBALCLASS = 0x4000;
 
 int32_t GetClassInfoA(HMODULE instance, const char* name, WNDCLASSA* windowClass);   // 0 when there is no such class
 inline constexpr int32_t GCL_HBRBACKGROUND = -10, GCL_HCURSOR = -12, GCL_HICON = -14, GCL_CBWNDEXTRA = -18,
@@ -126,12 +125,6 @@ int32_t ShowWindow(HWND window, int32_t command);   // whether it was visible
 int32_t IsWindowVisible(HWND window);               // with all its parents
 int32_t IsIconic(HWND window);
 int32_t IsZoomed(HWND window);
-struct WINDOWPLACEMENT {
-    uint32_t flags, showCommand;
-    POINT minimum, maximum;
-    RECT normal;
-};
-int32_t GetWindowPlacement(HWND window, WINDOWPLACEMENT* placement);
 
 int32_t GetWindowRect(HWND window, RECT* rectangle);   // on the screen
 int32_t GetClientRect(HWND window, RECT* rectangle);   // from 0, 0
@@ -191,16 +184,12 @@ HDC GetDCEx(HWND window, HRGN clip, uint32_t flags);
 int32_t ReleaseDC(HWND window, HDC context);
 
 int32_t InvalidateRect(HWND window, const RECT* rectangle, int32_t erase);   // null is the whole client area
-int32_t ValidateRect(HWND window, const RECT* rectangle);
-int32_t ValidateRgn(HWND window, HRGN region);
-int32_t GetUpdateRect(HWND window, RECT* rectangle, int32_t erase);   // 0 when nothing waits to be painted
-int32_t GetUpdateRgn(HWND window, HRGN region, int32_t erase);
-int32_t UpdateWindow(HWND window);   // WM_PAINT at once, if anything waits
+int32_t ValidateRect(HWND window);                                           // nothing waits any more
+int32_t GetUpdateRect(HWND window, RECT* rectangle);                         // 0 when nothing waits to be painted
+int32_t UpdateWindow(HWND window);                                           // WM_PAINT at once, if anything waits
 inline constexpr uint32_t RDW_INVALIDATE = 0x0001, RDW_INTERNALPAINT = 0x0002, RDW_ERASE = 0x0004,
-                          RDW_VALIDATE = 0x0008, RDW_NOINTERNALPAINT = 0x0010, RDW_NOERASE = 0x0020,
-                          RDW_NOCHILDREN = 0x0040, RDW_ALLCHILDREN = 0x0080, RDW_UPDATENOW = 0x0100,
-                          RDW_ERASENOW = 0x0200, RDW_FRAME = 0x0400, RDW_NOFRAME = 0x0800;
-int32_t RedrawWindow(HWND window, const RECT* rectangle, HRGN region, uint32_t flags);
+                          RDW_ALLCHILDREN = 0x0080, RDW_UPDATENOW = 0x0100, RDW_FRAME = 0x0400;
+int32_t RedrawWindow(HWND window, const RECT* rectangle, uint32_t flags);
 // Moves the pixels of the client area, or of `scrolled`, within `clip`; what comes into view is to be painted. Without
 // `scrolled` the children move too.
 int32_t ScrollWindow(HWND window, int32_t x, int32_t y, const RECT* scrolled, const RECT* clip);
@@ -236,7 +225,6 @@ struct SCROLLINFO {
 int32_t SetScrollInfo(HWND window, int32_t bar, const SCROLLINFO* info, int32_t redraw);   // the new position
 int32_t GetScrollInfo(HWND window, int32_t bar, SCROLLINFO* info);
 int32_t SetScrollRange(HWND window, int32_t bar, int32_t minimum, int32_t maximum, int32_t redraw);
-int32_t GetScrollRange(HWND window, int32_t bar, int32_t* minimum, int32_t* maximum);
 int32_t SetScrollPos(HWND window, int32_t bar, int32_t position, int32_t redraw);   // the old position
 int32_t GetScrollPos(HWND window, int32_t bar);
 int32_t ShowScrollBar(HWND window, int32_t bar, int32_t show);

@@ -49,7 +49,7 @@ TEST(Caret, BlinksAndLeavesThePixelsAsTheyWere) {
         EXPECT_EQ(count, box.width() * box.height());
         return box;
     };
-    ASSERT_TRUE(CreateCaret(window, 0, 2, 13));
+    ASSERT_TRUE(CreateCaret(window, 2, 13));
     SetCaretPos(20, 30);
     EXPECT_EQ(inverted(), RECT{});   // it begins hidden
     ShowCaret(window);

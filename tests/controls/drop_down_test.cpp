@@ -202,8 +202,9 @@ TEST_F(DropDownTest, APictureIsChosenWhereItWasPressed) {
     const TestSession session;
     make(control_classes::image_browser, WS_VSCROLL, {0, 0, 200 + GetSystemMetrics(SM_CXVSCROLL), 100});
     EXPECT_EQ(shImageBrowserInit(nullptr, toolbar, session, control, "no picture"), -1);
-    int32_t first, last;
-    GetScrollRange(control, SB_VERT, &first, &last);
+    SCROLLINFO info{SIF_RANGE, 0, 0, 0, 0, 0};
+    GetScrollInfo(control, SB_VERT, &info);
+    const int32_t last = info.maximum;
     EXPECT_EQ(last, (462 + 7) / 8 - 4);   // 8 in a row, 4 rows at once
     const auto name = [&] {
         char text[11];

@@ -229,13 +229,7 @@ TEST_F(Choosing, HookLearnsOfTheDialogAndTakesItsHelp) {
 
 TEST_F(Choosing, AFolderThatTheCallerProposes) {
     const std::string sub = inFolder("sub");
-    const BFFCALLBACK propose = [](HWND window, uint32_t message, intptr_t, intptr_t path) -> int32_t {
-        if (message == BFFM_INITIALIZED) SendMessageA(window, BFFM_SETSELECTION, 1, path);
-        return 1;
-    };
-    const auto choose = [&] {
-        return platform::chooseFolder(owner_, "Where?", propose, reinterpret_cast<intptr_t>(sub.c_str()), file_);
-    };
+    const auto choose = [&] { return platform::chooseFolder(owner_, "Where?", sub.c_str(), file_); };
     steps = {[] { press(IDOK); }};
     EXPECT_EQ(choose(), 1);
     EXPECT_EQ(file_, sub);

@@ -288,8 +288,8 @@ TEST_F(Sheets, MaximisedOneFillsTheClientAndSharesTheFramesMenuAndTitle) {
     EXPECT_EQ(inside, room());
     EXPECT_EQ(inClient(a), room());
     EXPECT_EQ(entriesOf(menu_), "|&File|&Window");
-    EXPECT_EQ(GetSubMenu(menu_, 0), GetSystemMenu(a, 0));
-    EXPECT_TRUE(entriesOf(GetSystemMenu(a, 0)).ends_with("&Close\tCtrl+F4"));   // Alt+F4 would close the frame
+    EXPECT_EQ(GetSubMenu(menu_, 0), GetSystemMenu(a));
+    EXPECT_TRUE(entriesOf(GetSystemMenu(a)).ends_with("&Close\tCtrl+F4"));   // Alt+F4 would close the frame
     EXPECT_EQ(textOf(frame_), "Orders - [A]");
     SetWindowTextA(frame_, "Stock");
     SetWindowTextA(a, "A2");
@@ -302,7 +302,7 @@ TEST_F(Sheets, MaximisedOneFillsTheClientAndSharesTheFramesMenuAndTitle) {
     EXPECT_FALSE(IsZoomed(a));
     EXPECT_EQ(inClient(a), (RECT{10, 10, 210, 160}));
     EXPECT_EQ(textOf(frame_), "Stock - [B]");
-    EXPECT_EQ(GetSubMenu(menu_, 0), GetSystemMenu(b, 0));
+    EXPECT_EQ(GetSubMenu(menu_, 0), GetSystemMenu(b));
     int32_t isMaximised = 0;
     SendMessageA(client, WM_MDIGETACTIVE, 0, reinterpret_cast<intptr_t>(&isMaximised));
     EXPECT_TRUE(isMaximised);
@@ -342,7 +342,7 @@ TEST_F(Sheets, AFrameThatIsStillBeingOpenedNamesItsMaximisedOne) {
     ShowWindow(sheet, SW_SHOWMAXIMIZED);
     ShowWindow(frame_, SW_SHOW);
     EXPECT_EQ(textOf(frame_), "Orders - [A]");
-    EXPECT_EQ(GetSubMenu(menu_, 0), GetSystemMenu(sheet, 0));
+    EXPECT_EQ(GetSubMenu(menu_, 0), GetSystemMenu(sheet));
 }
 
 TEST_F(Sheets, AMaximisedOneThatTookItsMenuAlongLeavesNoButtonsInTheFrames) {

@@ -157,9 +157,11 @@ TEST_F(Display, DecidesLastAndIsNeverAnsweredWithARequest) {
     testing_platform::serveMessages();
     EXPECT_EQ(after([&] { desk().shown(top, State::maximized); }), "t:WINDOWPOSCHANGED t:SIZE> ");
     EXPECT_TRUE(IsZoomed(top));
-    WINDOWPLACEMENT placement;
-    GetWindowPlacement(top, &placement);
-    EXPECT_EQ(placement.normal, (RECT{50, 60, 350, 260}));
+    ShowWindow(top, SW_RESTORE);
+    EXPECT_EQ(platform::windowPlace(top), (RECT{50, 60, 350, 260}));
+    listener.take();
+    desk().shown(top, State::maximized);
+    testing_platform::serveMessages();
     EXPECT_EQ(after([&] { desk().shown(top, State::normal); }), "t:WINDOWPOSCHANGED t:SIZE> ");
 }
 

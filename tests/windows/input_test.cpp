@@ -307,7 +307,6 @@ TEST_F(Input, SomeKeysAskForHelpAndMenus) {
 TEST_F(Input, KeyStateIsThatOfTheLastMessageAndCanBeChanged) {
     pressKey(VK_SHIFT);
     EXPECT_GE(GetKeyState(VK_SHIFT), 0);
-    EXPECT_LT(GetAsyncKeyState(VK_SHIFT), 0);
     serveMessages();
     EXPECT_LT(GetKeyState(VK_SHIFT), 0);
     uint8_t keys[256];

@@ -54,9 +54,6 @@ TEST_F(Menus, InsertBesideTheItemThatIsNamed) {
                              .state = MF_DEFAULT,
                              .id = 105,
                              .subMenu = 0,
-                             .checked = 0,
-                             .unchecked = 0,
-                             .data = 0,
                              .text = "First"};
     EXPECT_TRUE(InsertMenuItemA(bar_, 0, 1, &info));
     EXPECT_EQ(GetMenuState(bar_, 105, MF_BYCOMMAND), MFT_RIGHTORDER | MF_DEFAULT);
@@ -318,15 +315,8 @@ TEST_F(MenusOfWindows, StayOnTheScreenAndBesideWhatIsSpared) {
 }
 
 TEST_F(MenusOfWindows, RunFromTheRightWhenTheFirstItemSaysSo) {
-    const MENUITEMINFOA mirrored{.mask = MIIM_TYPE,
-                                 .type = MFT_RIGHTORDER,
-                                 .state = 0,
-                                 .id = 0,
-                                 .subMenu = 0,
-                                 .checked = 0,
-                                 .unchecked = 0,
-                                 .data = 0,
-                                 .text = "&File"};
+    const MENUITEMINFOA mirrored{
+        .mask = MIIM_TYPE, .type = MFT_RIGHTORDER, .state = 0, .id = 0, .subMenu = 0, .text = "&File"};
     SetMenuItemInfoA(bar_, 0, 1, &mirrored);
     DrawMenuBar(window_);
     click(header(place_.width() - 20));
@@ -340,10 +330,10 @@ TEST_F(MenusOfWindows, RunFromTheRightWhenTheFirstItemSaysSo) {
 }
 
 TEST_F(MenusOfWindows, KeepAWindowOpenWhoseCloseCommandIsDisabled) {
-    EnableMenuItem(GetSystemMenu(window_, 0), SC_CLOSE, MF_GRAYED);
+    EnableMenuItem(GetSystemMenu(window_), SC_CLOSE, MF_GRAYED);
     SendMessageA(window_, WM_SYSCOMMAND, SC_CLOSE, 0);
     EXPECT_TRUE(IsWindow(window_));
-    GetSystemMenu(window_, 1);   // as it was at first
+    EnableMenuItem(GetSystemMenu(window_), SC_CLOSE, MF_ENABLED);
     SendMessageA(window_, WM_SYSCOMMAND, SC_CLOSE, 0);
     EXPECT_FALSE(IsWindow(window_));
 }

@@ -4,7 +4,6 @@
 
 #include "control/control.h"
 #include "layout/drawing.h"
-#include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/look.h"
 
@@ -234,7 +233,7 @@ void Control::placeCaret() {
     const RECT place = caretPlace();
     DestroyCaret();   // its height follows the font
     if (place.top >= parts_.text.bottom || place.bottom <= parts_.text.top) return;
-    CreateCaret(window_, 0, 1, std::min(place.bottom, parts_.text.bottom) - std::max(place.top, parts_.text.top));
+    CreateCaret(window_, 1, std::min(place.bottom, parts_.text.bottom) - std::max(place.top, parts_.text.top));
     SetCaretPos(place.left, std::max(place.top, parts_.text.top));
     ShowCaret(window_);
 }

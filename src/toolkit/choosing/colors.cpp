@@ -3,7 +3,6 @@
 // In the field the hue changes across and its purity down; the bar below has the shades of what was chosen there.
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <memory>
 #include <optional>

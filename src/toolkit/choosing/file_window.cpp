@@ -61,8 +61,7 @@ std::vector<std::string> namesIn(const std::string& text) {   // one, or several
 
 class FileWindow {
 public:
-    FileWindow(Kind kind, OPENFILENAMEA& record, const Folders& callback)
-        : kind_(kind), record_(record), callback_(callback) {
+    FileWindow(Kind kind, OPENFILENAMEA& record) : kind_(kind), record_(record) {
         if (record.defaultExtension && *record.defaultExtension) ending_ = std::string(".") + record.defaultExtension;
     }
 
@@ -80,7 +79,6 @@ private:
     void listFolders();
     void command(int32_t id, uint16_t what);
     void selectionChanged();
-    void takeFolderFromList();
     void accept();
     bool acceptFile(const std::string& text);
     bool acceptSeveral(const std::vector<std::string>& names);
@@ -96,7 +94,6 @@ private:
 
     const Kind kind_;
     OPENFILENAMEA& record_;
-    const Folders callback_;
     HWND dialog_ = 0, hook_ = 0;
     std::string folder_, pattern_ = "*", chosenFolder_, result_;
     std::string ending_;   // for names without one
@@ -184,7 +181,6 @@ void FileWindow::begin(HWND dialog) {
     SetFocus(item(name));
     ask(name, EM_SETSEL, 0, -1);
     startHook();
-    if (callback_.callback) callback_.callback(dialog, BFFM_INITIALIZED, 0, callback_.data);
 }
 
 // ---- the list ------------------------------------------------------------------------------------------------------------
@@ -361,11 +357,6 @@ intptr_t FileWindow::handle(HWND dialog, uint32_t message, uintptr_t word, intpt
             if (drawn.itemId < entries_.size()) drawEntry(drawn, entries_[drawn.itemId]);
             return 1;
         }
-        case BFFM_SETSELECTION:
-            if (kind_ != Kind::folder || !word || !value) return 0;
-            if (const std::string path = insideOf(folder_, reinterpret_cast<const char*>(value)); isFolder(path))
-                show(path);
-            return 1;
         default: return 0;
         }
     });
@@ -373,8 +364,8 @@ intptr_t FileWindow::handle(HWND dialog, uint32_t message, uintptr_t word, intpt
 
 }   // namespace
 
-std::string showFileWindow(Kind kind, OPENFILENAMEA& record, const Folders& folders) {
-    const auto window = std::make_unique<FileWindow>(kind, record, folders);
+std::string showFileWindow(Kind kind, OPENFILENAMEA& record) {
+    const auto window = std::make_unique<FileWindow>(kind, record);
     return dialogs::runDialog(file_dialog, record.owner, *window) == IDOK ? window->result() : std::string();
 }
 

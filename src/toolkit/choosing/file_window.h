@@ -10,12 +10,7 @@ namespace platform::choosing {
 
 enum class Kind : uint8_t { open, save, folder };
 
-struct Folders {   // only for Kind::folder
-    BFFCALLBACK callback = nullptr;
-    intptr_t data = 0;
-};
-
 // The chosen path; or the folder and the names in it, each followed by a NUL. Empty when it was cancelled.
-std::string showFileWindow(Kind kind, OPENFILENAMEA& record, const Folders& folders = {});
+std::string showFileWindow(Kind kind, OPENFILENAMEA& record);
 
 }   // namespace platform::choosing

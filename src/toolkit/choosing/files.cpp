@@ -56,11 +56,11 @@ void tellNames(OPENFILENAMEA& dialog, const std::string& chosen) {
     dialog.flags = isOther ? dialog.flags | OFN_EXTENSIONDIFFERENT : dialog.flags & ~OFN_EXTENSIONDIFFERENT;
 }
 
-int32_t choose(Kind kind, OPENFILENAMEA& dialog, const Folders& folders = {}) {
+int32_t choose(Kind kind, OPENFILENAMEA& dialog) {
     return withinMemory(0, [&] {
         const std::optional<std::string> given = takeAnswer();
         std::string chosen = given            ? *given
-                             : canShowBoxes() ? showFileWindow(kind, dialog, folders)
+                             : canShowBoxes() ? showFileWindow(kind, dialog)
                                               : askAtTerminal(kind, dialog);
         if (chosen.empty()) return 0;
         if (dialog.flags & OFN_ALLOWMULTISELECT) chosen += '\0';   // an empty name ends the list
@@ -78,15 +78,6 @@ int32_t GetOpenFileNameA(OPENFILENAMEA* dialog) {
 
 int32_t GetSaveFileNameA(OPENFILENAMEA* dialog) {
     return choose(Kind::save, *dialog);
-}
-
-int32_t platform::chooseFolder(HWND owner, const char* title, BFFCALLBACK callback, intptr_t data, char* folder) {
-    OPENFILENAMEA dialog{};
-    dialog.owner = owner;
-    dialog.title = title;
-    dialog.file = folder;
-    dialog.fileSize = long_path_size;
-    return choose(Kind::folder, dialog, {callback, data});
 }
 
 int32_t platform::chooseFolder(HWND owner, const char* title, const char* initial, char* folder) {

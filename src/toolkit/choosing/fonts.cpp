@@ -4,7 +4,6 @@
 #include <cstring>
 #include <memory>
 #include <string>
-#include <utility>
 
 #include "platform/within_memory.h"
 #include "toolkit/common_dialogs.h"

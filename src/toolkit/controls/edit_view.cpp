@@ -148,7 +148,7 @@ void Edit::updateBars() {
 // ---- caret and painting ---------------------------------------------------------------------------------------------------
 
 void Edit::makeCaret() {
-    CreateCaret(window_, 0, 1, lineHeight_);
+    CreateCaret(window_, 1, lineHeight_);
     placeCaret();
     ShowCaret(window_);
 }

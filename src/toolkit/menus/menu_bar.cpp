@@ -150,18 +150,14 @@ int32_t DrawMenuBar(HWND window) {
     return 1;
 }
 
-HMENU GetSystemMenu(HWND window, int32_t restore) {
-    const HMENU known = systemMenuOf(window);
-    if (known && !restore) return known;
-    const HMENU made = restore ? 0 : makeSystemMenu(window);
+HMENU GetSystemMenu(HWND window) {
+    if (const HMENU known = systemMenuOf(window)) return known;
+    const HMENU made = makeSystemMenu(window);
     {
         Locked guard(windows::tables_lock);
-        if (windows::Window* found = windows::find(window)) {
-            found->systemMenu = made;
-            if (!known) return made;
-        }
+        if (windows::Window* found = windows::find(window)) return found->systemMenu = made;
     }
-    DestroyMenu(known ? known : made);
+    DestroyMenu(made);
     return 0;
 }
 

@@ -111,9 +111,7 @@ void prepare(HDC context, const Item& item, const RECT& box, bool selected) {
 }
 
 void drawSign(HDC context, const RECT& box, const Item& item, bool selected) {
-    const bool isChecked = item.flags & MF_CHECKED;
-    if (const HBITMAP own = isChecked ? item.checked : item.unchecked) return drawPicture(context, box, own);
-    if (!isChecked) return;
+    if (!(item.flags & MF_CHECKED)) return;
     DrawFrameControl(context, &box, DFC_MENU,
                      (item.flags & MFT_RADIOCHECK ? DFCS_MENUBULLET : DFCS_MENUCHECK) |
                          (item.isEnabled() ? 0 : DFCS_INACTIVE) | (isBright(item, selected) ? DFCS_HOT : 0));

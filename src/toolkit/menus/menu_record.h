@@ -19,8 +19,6 @@ struct Item {
     HMENU below = 0;        // with MF_POPUP
     std::string text;
     HBITMAP picture = 0;   // with MF_BITMAP, in place of the text
-    HBITMAP unchecked = 0, checked = 0;
-    uintptr_t data = 0;
 
     bool isSeparator() const { return flags & MF_SEPARATOR; }
     bool isEnabled() const { return !(flags & (MF_GRAYED | MF_DISABLED | MF_SEPARATOR)); }

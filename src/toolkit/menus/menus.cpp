@@ -149,11 +149,6 @@ void apply(const MENUITEMINFOA& info, Item& item) {
         item.below = info.subMenu;
         replace(MF_POPUP, info.subMenu ? MF_POPUP : 0);
     }
-    if (info.mask & MIIM_CHECKMARKS) {
-        item.unchecked = info.unchecked;
-        item.checked = info.checked;
-    }
-    if (info.mask & MIIM_DATA) item.data = info.data;
 }
 
 }   // namespace

@@ -51,7 +51,7 @@ void removeEntry(HWND client) {
 }
 
 void addEntry(HWND client, HMENU menu, HWND sheet) {
-    const HMENU entry = GetSystemMenu(sheet, 0);
+    const HMENU entry = GetSystemMenu(sheet);
     const HBITMAP picture = pictureOf(iconOf(sheet));
     InsertMenuA(menu, 0, MF_BYPOSITION | MF_POPUP | MF_BITMAP, entry,
                 reinterpret_cast<const char*>(static_cast<uintptr_t>(picture)));
@@ -97,7 +97,7 @@ void removeList(HWND client) {
 
 void platform::sheets::showInFrame(HWND client) {
     const HWND frame = GetParent(client), sheet = maximisedSheet(client);
-    const HMENU menu = GetMenu(frame), entryMenu = sheet ? menu : 0, entry = entryMenu ? GetSystemMenu(sheet, 0) : 0;
+    const HMENU menu = GetMenu(frame), entryMenu = sheet ? menu : 0, entry = entryMenu ? GetSystemMenu(sheet) : 0;
     const bool hadTitle = GetPropA(client, "title"), hasTitle = sheet;
     if (hasTitle && !hadTitle) DefWindowProcA(client, WM_SETTEXT, 0, reinterpret_cast<intptr_t>(textOf(frame).c_str()));
     if (hasTitle || hadTitle) showTitle(client);

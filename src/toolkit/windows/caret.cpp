@@ -20,7 +20,6 @@ namespace {
 
 struct Caret {
     HWND window = 0;
-    HBITMAP shape = 0;   // whose pixels are inverted; 0: all of the box
     RECT box;
     int32_t hidden = 0;      // how often the program has hidden it
     int32_t paintings = 0;   // of its window that have begun
@@ -30,12 +29,7 @@ struct Caret {
 thread_local Caret caret;
 
 void invert() {
-    const WindowContext context(caret.window);
-    if (caret.shape)
-        BitBlt(context, caret.box.left, caret.box.top, caret.box.width(), caret.box.height(), OnBitmap(caret.shape), 0,
-               0, SRCINVERT);
-    else
-        InvertRect(context, &caret.box);
+    InvertRect(WindowContext(caret.window), &caret.box);
 }
 
 // Makes a change while the caret is off the window.
@@ -76,18 +70,10 @@ void putCaretBack(HWND window) {
 
 using namespace platform::windows;
 
-int32_t CreateCaret(HWND window, HBITMAP shape, int32_t width, int32_t height) {
+int32_t CreateCaret(HWND window, int32_t width, int32_t height) {
     DestroyCaret();
     if (!IsWindow(window)) return platform::refuse(ERROR_INVALID_HANDLE);
-    BITMAP bitmap;
-    if (shape && GetObjectA(shape, sizeof bitmap, &bitmap)) {
-        width = bitmap.width;
-        height = bitmap.height;
-    } else {
-        shape = 0;
-    }
     caret.window = window;
-    caret.shape = shape;
     caret.box = {0, 0, std::max(width, 1), std::max(height, 1)};
     caret.hidden = 1;
     return 1;

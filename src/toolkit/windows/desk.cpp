@@ -48,7 +48,6 @@ POINT noteMouse(HWND window, const MousePlace& place) {
 class OurDesk final : public Desk {
 public:
     void key(HWND window, int32_t key, const std::string& text, uint32_t modifiers, bool down) override {
-        setHeldNow(key, down);
         put({.kind = InputEvent::key,
              .window = window,
              .number = key,
@@ -57,8 +56,6 @@ public:
              .text = withinMemory(std::string(), [&] { return text; })});
     }
     void mouse(HWND window, const MousePlace& place, int32_t button, bool down, uint32_t modifiers) override {
-        constexpr int32_t keys[] = {0, VK_LBUTTON, VK_MBUTTON, VK_RBUTTON};
-        if (button) setHeldNow(keys[button & 3], down);
         const POINT point = noteMouse(window, place);
         put({.kind = button ? InputEvent::button : InputEvent::move,
              .window = window,

@@ -74,8 +74,7 @@ void openSystemMenu(HWND window) {
     const RECT place = platform::windowPlace(window);
     const Frame frame = frameOf(window);
     const RECT from = (frame.icon.isEmpty() ? frame.caption : frame.icon).movedBy(place.left, place.top);
-    const int32_t command =
-        TrackPopupMenu(GetSystemMenu(window, 0), TPM_RETURNCMD, from.left, from.bottom, window, &from);
+    const int32_t command = TrackPopupMenu(GetSystemMenu(window), TPM_RETURNCMD, from.left, from.bottom, window, &from);
     if (command) SendMessageA(window, WM_SYSCOMMAND, static_cast<uintptr_t>(command), 0);
 }
 

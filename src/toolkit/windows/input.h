@@ -53,7 +53,6 @@ const KeyText* keptText(int32_t key, uint32_t time);   // null for one that a pr
 void forgetHeldKeys();                                 // their release goes to another program
 void setModifiers(uint32_t modifiers);                 // as they were before an event
 void pressed(int32_t key, bool down);                  // also a button, by its VK_ number
-void setHeldNow(int32_t key, bool down);               // for `GetAsyncKeyState`
 uintptr_t mouseKeys(uint32_t modifiers);               // the MK_ flags
 
 // Reports of the window manager, in desk.cpp.

@@ -4,7 +4,6 @@
 // keyboard layout, and is kept until `TranslateMessage` asks for it.
 
 #include <algorithm>
-#include <atomic>
 #include <cstring>
 
 #include "platform/hand_out.h"
@@ -20,8 +19,6 @@ using namespace presenting;
 namespace {
 
 constexpr Keys::Bit held = Keys::held, on = Keys::on;
-
-std::array<std::atomic<bool>, 256> held_now;   // at this moment, whatever the threads have seen
 
 struct Modifier {
     uint32_t flag;
@@ -73,10 +70,6 @@ const KeyText* keptText(int32_t key, uint32_t time) {   // the newest one, since
         if (each.key == key && each.time == time) return &each;
     }
     return nullptr;
-}
-
-void setHeldNow(int32_t key, bool down) {
-    held_now[static_cast<uint8_t>(key)] = down;
 }
 
 // Only what differs from the last event: a program may have changed its own state of the keys.
@@ -157,10 +150,6 @@ using namespace platform::windows;
 
 int16_t GetKeyState(int32_t key) {
     return static_cast<int16_t>((thread_state.keys.is(key, held) ? 0xFF80 : 0) | thread_state.keys.is(key, on));
-}
-
-int16_t GetAsyncKeyState(int32_t key) {
-    return static_cast<int16_t>(held_now[static_cast<uint8_t>(key)] ? 0x8000 : 0);
 }
 
 int32_t GetKeyboardState(uint8_t* state) {

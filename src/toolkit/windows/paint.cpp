@@ -25,60 +25,25 @@
 namespace platform::windows {
 
 using drawing::Region;
-using drawing::RegionThing;
 
 namespace {
 
-// The region that a program names: a region or a rectangle of the client area, else all of it, or of the window.
-std::optional<Region> namedRegion(const Window& window, const RECT* rectangle, HRGN region, bool frame) {
-    if (!rectangle && !region) return Region(frame ? placeInPicture(window) : clientInPicture(window));
-    const RECT client = clientInPicture(window);
-    if (!region) return Region(rectangle->movedBy(client.left, client.top).within(placeInPicture(window)));
-    const auto* thing = drawing::findAs<RegionThing>(region);
-    if (!thing) return std::nullopt;
-    Region named = thing->region;
-    named.move(client.left, client.top);
-    return named;
-}
-
-void validate(Window& window, Region region, bool deep) {
-    if (window.paint) {
-        PaintState& state = *window.paint;
-        const RECT place = placeInPicture(window);
-        Region own = region;
-        own.move(-place.left, -place.top);
-        state.update.remove(own);
-        if (state.update.isEmpty()) state.erase = false;
-    }
-    if (!deep) return;
-    for (Window* child = window.back; child; child = child->above) validate(*child, region, true);
-}
-
-bool reachesChildren(const Window& window, uint32_t flags) {
-    return flags & RDW_ALLCHILDREN || (!(flags & RDW_NOCHILDREN) && !(window.style & WS_CLIPCHILDREN));
-}
-
-// Marks what the flags say; false for a window or region that does not exist.
-bool mark(HWND handle, const RECT* rectangle, HRGN region, uint32_t flags) {
+// Marks what the flags say; false for a window that does not exist.
+bool mark(HWND handle, const RECT* rectangle, uint32_t flags) {
     Locked guard(tables_lock);
     Window* window = find(handle);
     if (!window) return false;
-    if (flags & (RDW_INVALIDATE | RDW_VALIDATE) && isShown(*window)) {
-        const bool frame = flags & (RDW_FRAME | RDW_NOFRAME), deep = reachesChildren(*window, flags);
-        const auto named = namedRegion(*window, rectangle, region, frame);
-        if (!named) return false;
-        if (flags & RDW_INVALIDATE)
-            invalidate(*window, *named, flags & RDW_ERASE, flags & RDW_FRAME, deep);
-        else
-            validate(*window, *named, deep);
+    if (flags & RDW_INVALIDATE && isShown(*window)) {
+        const RECT place = placeInPicture(*window), client = clientInPicture(*window);
+        const RECT named = rectangle           ? rectangle->movedBy(client.left, client.top).within(place)
+                           : flags & RDW_FRAME ? place
+                                               : client;
+        const bool deep = flags & RDW_ALLCHILDREN || !(window->style & WS_CLIPCHILDREN);
+        invalidate(*window, Region(named), flags & RDW_ERASE, flags & RDW_FRAME, deep);
     }
     if (flags & RDW_INTERNALPAINT) {
         paintOf(*window).paintAsked = true;
         markWaiting(*window);
-    }
-    if (window->paint) {
-        if (flags & RDW_NOINTERNALPAINT) window->paint->paintAsked = false;
-        if (flags & RDW_NOERASE && flags & RDW_VALIDATE) window->paint->erase = false;
     }
     return true;
 }
@@ -88,7 +53,7 @@ struct Due {   // what a window has to paint, taken from its record
     Region update;   // of the client area; counts from the window's corner
 };
 
-Due takeDue(HWND handle, bool keepUpdate) {
+Due takeDue(HWND handle) {
     Locked guard(tables_lock);
     Window* window = find(handle);
     if (!window || !window->paint) return {};
@@ -96,30 +61,13 @@ Due takeDue(HWND handle, bool keepUpdate) {
     Due due{.erase = state.erase, .update = state.update};
     due.update.keep(window->client);
     due.frame = !(due.update == state.update);
-    state.erase = false;
-    if (keepUpdate) {
-        state.update = due.update;
-    } else {
-        state.update.clear();
-        state.paintAsked = false;
-    }
+    state.erase = state.paintAsked = false;
+    state.update.clear();
     return due;
 }
 
 bool erase(HWND window, HDC context) {
     return SendMessageA(window, WM_ERASEBKGND, context, 0) != 0;
-}
-
-void eraseNow(HWND window) {
-    const Due due = takeDue(window, true);
-    if (due.frame) SendMessageA(window, WM_NCPAINT, 1, 0);
-    if (!due.erase || due.update.isEmpty()) return;
-    const HDC context = openWindowContext(window, {.limit = due.update});
-    const bool erased = context && erase(window, context);
-    closeWindowContext(context);
-    if (erased) return;
-    Locked guard(tables_lock);
-    if (Window* found = find(window)) paintOf(*found).erase = true;
 }
 
 // The outermost window above that waits, would draw over this one, and was not painted in this round; 0 for none.
@@ -135,7 +83,7 @@ HWND unclippedAbove(HWND handle, uint32_t round) {
 }
 
 // Sends WM_PAINT to what waits in a window. Each gets it once, or one that always invalidates itself would never end it.
-void paintNow(HWND within, bool deep) {
+void paintNow(HWND within) {
     static std::atomic<uint32_t> rounds{0};
     uint32_t round = ++rounds;
     if (round == 0) round = ++rounds;
@@ -150,13 +98,8 @@ void paintNow(HWND within, bool deep) {
         SendMessageA(window, WM_PAINT, 0, 0);
     };
     while (const HWND above = unclippedAbove(within, round)) paint(above);
-    for (auto waiting = waitingIn(within, round); !waiting.empty(); waiting = waitingIn(within, round)) {
-        if (!deep && waiting[0] != within) return;
-        for (const HWND next : waiting) {
-            paint(next);
-            if (!deep) return;
-        }
-    }
+    for (auto waiting = waitingIn(within, round); !waiting.empty(); waiting = waitingIn(within, round))
+        for (const HWND next : waiting) paint(next);
 }
 
 }   // namespace
@@ -169,7 +112,7 @@ HDC BeginPaint(HWND window, PAINTSTRUCT* paint) {
     *paint = {};
     takeCaretAway(window);
     const HDC begun = withinMemory(0u, [&]() -> HDC {
-        const Due due = takeDue(window, false);
+        const Due due = takeDue(window);
         if (due.frame) SendMessageA(window, WM_NCPAINT, 1, 0);
         const HDC context = openWindowContext(window, {.limit = due.update});
         if (!context) return 0;
@@ -190,76 +133,54 @@ int32_t EndPaint(HWND window, const PAINTSTRUCT* paint) {
     return 1;
 }
 
-int32_t RedrawWindow(HWND window, const RECT* rectangle, HRGN region, uint32_t flags) {
+int32_t RedrawWindow(HWND window, const RECT* rectangle, uint32_t flags) {
     return withinMemory(0, [&] {
         if (!window) {   // all top-level windows of the thread
             const auto redraw = [](HWND each, intptr_t given) {
-                return RedrawWindow(each, nullptr, 0, static_cast<uint32_t>(given));
+                return RedrawWindow(each, nullptr, static_cast<uint32_t>(given));
             };
             return EnumThreadWindows(GetCurrentThreadId(), redraw, flags);
         }
-        if (!mark(window, rectangle, region, flags)) return 0;
-        const bool deep = flags & RDW_ALLCHILDREN || !(flags & RDW_NOCHILDREN);
+        if (!mark(window, rectangle, flags)) return 0;
         if (flags & RDW_UPDATENOW) {
-            paintNow(window, deep);
+            paintNow(window);
             showPixels();
-        } else if (flags & RDW_ERASENOW) {
-            eraseNow(window);
         }
         return 1;
     });
 }
 
 int32_t InvalidateRect(HWND window, const RECT* rectangle, int32_t erase) {
-    return RedrawWindow(window, rectangle, 0, RDW_INVALIDATE | (erase ? RDW_ERASE : 0));
+    return RedrawWindow(window, rectangle, RDW_INVALIDATE | (erase ? RDW_ERASE : 0));
 }
 
-int32_t ValidateRect(HWND window, const RECT* rectangle) {
-    return RedrawWindow(window, rectangle, 0, RDW_VALIDATE | RDW_NOCHILDREN | (rectangle ? 0 : RDW_NOFRAME));
-}
-
-int32_t ValidateRgn(HWND window, HRGN region) {
-    return RedrawWindow(window, nullptr, region, RDW_VALIDATE | RDW_NOCHILDREN | (region ? 0 : RDW_NOFRAME));
+int32_t ValidateRect(HWND handle) {
+    Locked guard(tables_lock);
+    Window* window = find(handle);
+    if (!window) return 0;
+    if (window->paint) {
+        window->paint->update.clear();
+        window->paint->erase = false;
+    }
+    return 1;
 }
 
 int32_t UpdateWindow(HWND window) {
-    return RedrawWindow(window, nullptr, 0, RDW_UPDATENOW | RDW_ALLCHILDREN);
+    return RedrawWindow(window, nullptr, RDW_UPDATENOW);
 }
 
-namespace {
-
-// What waits of the client area, in its coordinates, as far as it is visible.
-Region updateOf(HWND handle) {
-    Locked guard(tables_lock);
-    Window* window = find(handle);
-    if (!window || !window->paint || window->paint->update.isEmpty()) return {};
-    const RECT place = placeInPicture(*window);
-    Region waiting = window->paint->update;
-    waiting.move(place.left, place.top);
-    waiting.keep(visibleOf(*window, false, Covered::as_styled));
-    waiting.move(-place.left - window->client.left, -place.top - window->client.top);
-    return waiting;
-}
-
-}   // namespace
-
-int32_t GetUpdateRect(HWND window, RECT* rectangle, int32_t erase) {
+int32_t GetUpdateRect(HWND handle, RECT* rectangle) {
     return withinMemory(0, [&] {
-        const Region waiting = updateOf(window);
-        if (rectangle) *rectangle = waiting.box();
-        if (erase && !waiting.isEmpty()) eraseNow(window);
+        Locked guard(tables_lock);
+        Window* window = find(handle);
+        if (!window || !window->paint || window->paint->update.isEmpty()) return 0;
+        const RECT place = placeInPicture(*window);
+        Region waiting = window->paint->update;
+        waiting.move(place.left, place.top);
+        waiting.keep(visibleOf(*window, false, Covered::as_styled));
+        waiting.move(-place.left - window->client.left, -place.top - window->client.top);
+        *rectangle = waiting.box();
         return waiting.isEmpty() ? 0 : 1;
-    });
-}
-
-int32_t GetUpdateRgn(HWND window, HRGN region, int32_t erase) {
-    return withinMemory(ERROR_REGION, [&] {
-        auto* result = platform::drawing::findAs<RegionThing>(region);
-        if (!result) return ERROR_REGION;
-        result->region = updateOf(window);
-        const int32_t kind = platform::drawing::kindOf(result->region);
-        if (erase && kind != NULLREGION) eraseNow(window);
-        return kind;
     });
 }
 

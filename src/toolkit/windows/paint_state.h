@@ -40,7 +40,6 @@ struct PaintState {
     drawing::Region visible;               // as styled, with the frame: see `visibleOf`
     uint64_t visibleSince = 0;
     std::array<ScrollBar, 3> bars{};             // SB_HORZ, SB_VERT, SB_CTL
-    HDC ownContext = 0;                          // of a class with CS_OWNDC, from its first use on
     std::shared_ptr<drawing::Picture> picture;   // of a top-level window, once something was drawn in it
 
     bool waits() const { return paintAsked || !update.isEmpty(); }

@@ -134,14 +134,6 @@ int32_t SetScrollRange(HWND window, int32_t bar, int32_t minimum, int32_t maximu
     return 1;
 }
 
-int32_t GetScrollRange(HWND window, int32_t bar, int32_t* minimum, int32_t* maximum) {
-    if (!isBar(bar) || !IsWindow(window)) return 0;
-    const ScrollBar state = stateOf(window, bar);
-    if (minimum) *minimum = state.minimum;
-    if (maximum) *maximum = state.maximum;
-    return 1;
-}
-
 int32_t SetScrollPos(HWND window, int32_t bar, int32_t position, int32_t redraw) {
     return changeAndShow(window, bar, {SIF_POS, 0, 0, 0, position, 0}, redraw).before.position;
 }

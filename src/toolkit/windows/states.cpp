@@ -215,17 +215,3 @@ int32_t IsIconic(HWND window) {
 int32_t IsZoomed(HWND window) {
     return (look(window).style & WS_MAXIMIZE) != 0;
 }
-
-int32_t GetWindowPlacement(HWND window, WINDOWPLACEMENT* placement) {
-    Locked guard(tables_lock);
-    const Window* found = find(window);
-    if (!found) return 0;
-    const uint32_t state = found->style & (WS_MINIMIZE | WS_MAXIMIZE);
-    placement->flags = state == WS_MINIMIZE && found->wasMaximised ? 2 : 0;   // it will be maximised again
-    placement->showCommand = static_cast<uint32_t>(state == WS_MINIMIZE   ? SW_SHOWMINIMIZED
-                                                   : state == WS_MAXIMIZE ? SW_SHOWMAXIMIZED
-                                                                          : SW_SHOWNORMAL);
-    placement->minimum = placement->maximum = {-1, -1};
-    placement->normal = state ? found->normalPlace : found->place;
-    return 1;
-}

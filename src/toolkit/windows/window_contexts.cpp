@@ -1,13 +1,11 @@
 // Device contexts of windows: where they lie in the picture of the top-level window, and what they may reach there.
 //
 // A context that is open while windows move, appear or vanish is told at once (`refreshContexts`), since programs keep
-// some for long. It is released by whoever got it. A window of a class with a context of its own has one for good, with all
-// that is set in it.
+// some for long. It is released by whoever got it.
 
 #include "toolkit/windows/window_contexts.h"
 
 #include <algorithm>
-#include <exception>
 #include <vector>
 
 #include "platform/lasting.h"
@@ -87,56 +85,31 @@ std::shared_ptr<Picture> pictureOf(Window& window) {
 HDC openWindowContext(HWND handle, Reach reach) {
     return withinMemory(0u, [&]() -> HDC {
         View view;
-        HDC context = 0;
         {
             Locked guard(tables_lock);
             Window* window = find(handle);
             if (!window) return 0;
             view = viewOf(*window, reach);
-            if (window->paint && !reach.frame) context = window->paint->ownContext;
         }
-        if (context)
-            setVisible(context, std::move(view.picture), view.origin, std::move(view.visible));
-        else
-            context = drawing::openContext(handle, std::move(view.picture), view.origin, std::move(view.visible));
+        const HDC context = drawing::openContext(handle, std::move(view.picture), view.origin, std::move(view.visible));
         if (!context) return 0;
-
         Locked guard(tables_lock);
-        Window* window = find(handle);
-        auto& open = lasting<AllOpen>();
-        if (window && !reach.frame && window->windowClass->values.style & (CS_OWNDC | CS_CLASSDC)) {
-            paintOf(*window).ownContext = context;
-            std::erase_if(open, [&](const Open& each) { return each.context == context; });
-        }
-        open.push_back({context, handle, GetCurrentThreadId(), std::move(reach)});
+        lasting<AllOpen>().push_back({context, handle, GetCurrentThreadId(), std::move(reach)});
         return context;
     });
 }
 
-int32_t closeWindowContext(HDC context) try {
+int32_t closeWindowContext(HDC context) {
     showPixelsInTime();
-    View view;
-    bool stays;
     {
         Locked guard(tables_lock);
         auto& open = lasting<AllOpen>();
-        auto found = std::ranges::find(open, context, &Open::context);
+        const auto found = std::ranges::find(open, context, &Open::context);
         if (found == open.end()) return 0;
-        Window* window = find(found->window);
-        stays = window && window->paint && window->paint->ownContext == context;
-        if (stays) {
-            found->reach = {};   // it has the whole client area again
-            view = viewOf(*window, found->reach);
-        } else {
-            std::swap(*found, open.back());
-            open.pop_back();
-        }
+        std::swap(*found, open.back());
+        open.pop_back();
     }
-    if (!stays) return DeleteDC(context);
-    setVisible(context, std::move(view.picture), view.origin, std::move(view.visible));
-    return 1;
-} catch (const std::exception&) {
-    return 0;
+    return DeleteDC(context);
 }
 
 void refreshContexts(HWND top) {
@@ -158,11 +131,7 @@ void refreshContexts(HWND top) {
         setVisible(context, std::move(view.picture), view.origin, std::move(view.visible));
 }
 
-void PaintStateEnd::operator()(PaintState* state) const {   // under the tables' lock
-    if (const HDC own = state->ownContext) {
-        std::erase_if(lasting<AllOpen>(), [&](const Open& each) { return each.context == own; });
-        DeleteDC(own);
-    }
+void PaintStateEnd::operator()(PaintState* state) const {
     delete state;
 }
 

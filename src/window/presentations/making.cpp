@@ -77,7 +77,7 @@ struct CloseItem {
         if (isGrey) style |= WS_SYSMENU;
     }
     void greyIn(HWND window) const {
-        if (isGrey && window) EnableMenuItem(GetSystemMenu(window, 0), SC_CLOSE, MF_BYCOMMAND | MF_GRAYED);
+        if (isGrey && window) EnableMenuItem(GetSystemMenu(window), SC_CLOSE, MF_BYCOMMAND | MF_GRAYED);
     }
 };
 

@@ -96,7 +96,7 @@ intptr_t DropDown::answer(uint32_t message, uintptr_t word, intptr_t value) {
         if (grid_) DestroyWindow(grid_);
         if (ownTips_) DestroyWindow(ownTips_);
         return 0;
-    case WM_PAINT: ValidateRect(window_, nullptr); return 0;
+    case WM_PAINT: ValidateRect(window_); return 0;
     default: return DefWindowProcA(window_, message, word, value);
     }
 }

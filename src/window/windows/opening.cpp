@@ -97,7 +97,7 @@ WindowKind kindOf(WindowType type, bool isSheet) {
 }
 
 void shortenSystemMenu(HWND window) {   // a response window has one size
-    const HMENU menu = GetSystemMenu(window, 0);
+    const HMENU menu = GetSystemMenu(window);
     constexpr uint32_t task_list = 0xF130;
     for (uint32_t command : {SC_RESTORE, SC_SIZE, SC_MINIMIZE, SC_MAXIMIZE, task_list})
         DeleteMenu(menu, command, MF_BYCOMMAND);

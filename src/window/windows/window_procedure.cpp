@@ -3,8 +3,6 @@
 // Each message does the window layer's own work, such as opening, focus and scrolling. Some then fire an event of their own; all
 // others take the default path: the script may deal with them, and what it leaves goes to the platform.
 
-#include <algorithm>
-
 #include "controls/look/control_look.h"
 #include "engine/calls/routine_execution.h"
 #include "foundation/formats/locale_settings.h"
@@ -208,7 +206,7 @@ void readSettingsAnew(const Message& message) {
     kzshr_intl();
     if (const FN_CTLDATA* control = message.control())
         FN_ActObjBroadcast(control->session, class_masked_field, message.number, message.word, message.value);
-    RedrawWindow(message.window, nullptr, 0, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE | RDW_UPDATENOW | RDW_ALLCHILDREN);
+    RedrawWindow(message.window, nullptr, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE | RDW_UPDATENOW | RDW_ALLCHILDREN);
 }
 
 bool help(const Message& message) {
