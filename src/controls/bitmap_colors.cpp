@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "platform/within_memory.h"
-#include "toolkit/contexts.h"
+#include "toolkit/window.h"
 
 namespace {
 
@@ -13,8 +13,7 @@ bool hasSixteenColors(HBITMAP bitmap, const BITMAP& measures) {
     if (measures.bitsPerPixel <= 4) return true;
     std::vector<uint32_t> pixels(static_cast<size_t>(measures.width) * static_cast<size_t>(measures.height)), colors;
     BITMAPINFOHEADER header{sizeof(BITMAPINFOHEADER), measures.width, measures.height, 1, 32, BI_RGB, 0, 0, 0, 0, 0};
-    GetDIBits(platform::WindowContext(), bitmap, 0, static_cast<uint32_t>(measures.height), pixels.data(), &header,
-              DIB_RGB_COLORS);
+    GetDIBits(bitmap, pixels.data(), &header);
     for (const uint32_t pixel : pixels) {
         if (std::ranges::find(colors, pixel) != colors.end()) continue;
         if (colors.size() == 16) return false;
@@ -33,10 +32,8 @@ void bitmap_colors::exchange(HBITMAP bitmap, Exchange exchanged, void* own) {
             BITMAPINFOHEADER header;
             uint8_t colors[16][4];   // blue, green, red
         } info{{sizeof(BITMAPINFOHEADER), measures.width, measures.height, 1, 4, BI_RGB, 0, 0, 0, 0, 0}, {}};
-        const auto rows = static_cast<uint32_t>(measures.height);
-        std::vector<uint8_t> pixels(static_cast<size_t>((measures.width * 4 + 31) / 32 * 4) * rows);
-        const platform::WindowContext screen;
-        GetDIBits(screen, bitmap, 0, rows, pixels.data(), &info, DIB_RGB_COLORS);
+        std::vector<uint8_t> pixels(static_cast<size_t>((measures.width * 4 + 31) / 32 * 4 * measures.height));
+        GetDIBits(bitmap, pixels.data(), &info.header);
         for (int32_t i = 0; i < 16; ++i) {
             uint8_t* color = info.colors[i];
             const COLORREF changed = exchanged(own, i, RGB(color[2], color[1], color[0]));
@@ -44,7 +41,7 @@ void bitmap_colors::exchange(HBITMAP bitmap, Exchange exchanged, void* own) {
             color[1] = static_cast<uint8_t>(changed >> 8);
             color[2] = static_cast<uint8_t>(changed);
         }
-        SetDIBits(screen, bitmap, 0, rows, pixels.data(), &info, DIB_RGB_COLORS);
+        SetDIBits(bitmap, pixels.data(), &info);
         return 0;
     });
 }

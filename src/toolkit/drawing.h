@@ -32,7 +32,6 @@ inline constexpr int32_t WHITE_BRUSH = 0, LTGRAY_BRUSH = 1, GRAY_BRUSH = 2, DKGR
                          DEFAULT_PALETTE = 15, SYSTEM_FIXED_FONT = 16, DEFAULT_GUI_FONT = 17;
 HGDIOBJ GetStockObject(int32_t index);
 inline constexpr uint32_t OBJ_PEN = 1, OBJ_BRUSH = 2, OBJ_PAL = 5, OBJ_FONT = 6, OBJ_BITMAP = 7, OBJ_REGION = 8;
-HGDIOBJ GetCurrentObject(HDC context, uint32_t kind);
 // LOGPEN, LOGBRUSH, LOGFONTA, BITMAP, or the number of a palette's entries as 16 bits. Returns the bytes written, and
 // without a buffer those that are needed.
 int32_t GetObjectA(HGDIOBJ object, int32_t size, void* buffer);
@@ -54,8 +53,7 @@ int32_t pixelScale(HDC context);
 
 inline constexpr int32_t MM_TEXT = 1, MM_LOMETRIC = 2, MM_HIMETRIC = 3, MM_LOENGLISH = 4, MM_HIENGLISH = 5,
                          MM_TWIPS = 6, MM_ISOTROPIC = 7, MM_ANISOTROPIC = 8;
-int32_t SetMapMode(HDC context, int32_t mode);   // returns the old mode
-int32_t GetMapMode(HDC context);
+int32_t SetMapMode(HDC context, int32_t mode);                              // returns the old mode
 int32_t SetWindowOrgEx(HDC context, int32_t x, int32_t y, POINT* before);   // `before` may be null
 int32_t SetWindowExtEx(HDC context, int32_t x, int32_t y, SIZE* before);
 int32_t SetViewportOrgEx(HDC context, int32_t x, int32_t y, POINT* before);
@@ -166,7 +164,6 @@ int32_t SetStretchBltMode(HDC context, int32_t mode);
 struct BITMAP {
     int32_t type, width, height, rowBytes;
     uint16_t planes, bitsPerPixel;
-    void* bits;   // null, but for those of `CreateDIBSection`
 };
 HBITMAP CreateBitmap(int32_t width, int32_t height, uint32_t planes, uint32_t bitsPerPixel, const void* bits);
 HBITMAP CreateCompatibleBitmap(HDC context, int32_t width, int32_t height);   // like the one selected there
@@ -201,15 +198,11 @@ struct __attribute__((packed)) BITMAPFILEHEADER {
 static_assert(sizeof(BITMAPFILEHEADER) == 14);
 inline constexpr uint32_t BI_RGB = 0, BI_RLE8 = 1, BI_RLE4 = 2, BI_BITFIELDS = 3;
 inline constexpr uint32_t DIB_RGB_COLORS = 0, DIB_PAL_COLORS = 1;   // the second: 16-bit indexes into the palette
-inline constexpr uint32_t CBM_INIT = 4;
 // `info` is a header of either form, followed by its colours.
-HBITMAP CreateDIBitmap(HDC context, const BITMAPINFOHEADER* header, uint32_t flags, const void* bits, const void* info,
-                       uint32_t colors);
-HBITMAP CreateDIBSection(HDC context, const void* info, uint32_t colors, void** bits);
-int32_t GetDIBits(HDC context, HBITMAP bitmap, uint32_t firstRow, uint32_t rows, void* bits, void* info,
-                  uint32_t colors);   // without `bits` it fills in the header; returns the number of rows
-int32_t SetDIBits(HDC context, HBITMAP bitmap, uint32_t firstRow, uint32_t rows, const void* bits, const void* info,
-                  uint32_t colors);
+HBITMAP CreateDIBitmap(const void* bits, const void* info);
+int32_t GetDIBits(HBITMAP bitmap, void* bits,
+                  BITMAPINFOHEADER* info);   // with the depth that the header says; fills it in
+int32_t SetDIBits(HBITMAP bitmap, const void* bits, const void* info);
 int32_t SetDIBitsToDevice(HDC context, int32_t x, int32_t y, uint32_t width, uint32_t height, int32_t sourceX,
                           int32_t sourceY, uint32_t firstRow, uint32_t rows, const void* bits, const void* info,
                           uint32_t colors);
@@ -254,8 +247,6 @@ int32_t GetClipBox(HDC context, RECT* box);   // in logical units, together with
 int32_t IntersectClipRect(HDC context, int32_t left, int32_t top, int32_t right, int32_t bottom);
 int32_t ExcludeClipRect(HDC context, int32_t left, int32_t top, int32_t right, int32_t bottom);
 int32_t OffsetClipRgn(HDC context, int32_t x, int32_t y);
-int32_t PtVisible(HDC context, int32_t x, int32_t y);
-int32_t RectVisible(HDC context, const RECT* rectangle);
 
 // ---- palettes: all colours are there, so a palette only names some -------------------------------------------------------
 
@@ -265,7 +256,6 @@ struct PALETTEENTRY {
 HPALETTE CreatePalette(const PALETTEENTRY* entries, uint32_t count);
 HPALETTE SelectPalette(HDC context, HPALETTE palette, int32_t background);
 uint32_t RealizePalette(HDC context);
-uint32_t GetNearestPaletteIndex(HPALETTE palette, COLORREF color);
 constexpr COLORREF PALETTEINDEX(uint16_t index) {   // a colour that the context's palette tells
     return 0x01000000 | index;
 }
@@ -281,15 +271,11 @@ struct ICONINFO {
 };
 HICON CreateIconIndirect(const ICONINFO* icon);    // copies the bitmaps
 int32_t GetIconInfo(HICON icon, ICONINFO* info);   // the caller deletes the bitmaps
-HICON CreateIcon(HMODULE instance, int32_t width, int32_t height, uint8_t planes, uint8_t bitsPerPixel,
-                 const void* mask, const void* color);
 HICON CopyIcon(HICON icon);
 int32_t DestroyIcon(HICON icon);
 int32_t DestroyCursor(HCURSOR cursor);
-int32_t DrawIcon(HDC context, int32_t x, int32_t y, HICON icon);
-inline constexpr uint32_t DI_MASK = 1, DI_IMAGE = 2, DI_NORMAL = 3;
-int32_t DrawIconEx(HDC context, int32_t x, int32_t y, HICON icon, int32_t width, int32_t height, uint32_t frame,
-                   HBRUSH background, uint32_t flags);   // a width or height of 0 is the icon's own
+// A width or height of 0 is the icon's own.
+int32_t DrawIcon(HDC context, int32_t x, int32_t y, HICON icon, int32_t width = 0, int32_t height = 0);
 inline constexpr uint32_t IDI_APPLICATION = 32512, IDI_HAND = 32513, IDI_QUESTION = 32514, IDI_EXCLAMATION = 32515,
                           IDI_ASTERISK = 32516, IDI_WINLOGO = 32517;
 namespace platform {

@@ -82,12 +82,6 @@ inline constexpr uint32_t DT_TOP = 0, DT_LEFT = 0, DT_CENTER = 0x1, DT_RIGHT = 0
 // Returns the text's height. With DT_CALCRECT it draws nothing and fits the rectangle to the text. "&" underlines the next
 // character, "&&" is one "&". `length` -1: to the NUL.
 int32_t DrawTextA(HDC context, const char* text, int32_t length, RECT* rectangle, uint32_t format);
-struct DRAWTEXTPARAMS {
-    uint32_t size;
-    int32_t tabLength, leftMargin, rightMargin;
-    uint32_t lengthDrawn;
-};
-int32_t DrawTextExA(HDC context, char* text, int32_t length, RECT* rectangle, uint32_t format, DRAWTEXTPARAMS* params);
 
 namespace platform {
 

@@ -117,11 +117,11 @@ TEST(DeviceIndependentBits, ComeBackWithTheirOwnColors) {
         uint32_t colors[16];
     } info{header(5, 3, 4), {}};
     std::vector<uint8_t> rows(12);
-    ASSERT_EQ(GetDIBits(canvas.context, canvas.bitmap, 0, 3, rows.data(), &info, DIB_RGB_COLORS), 3);
+    ASSERT_EQ(GetDIBits(canvas.bitmap, rows.data(), &info.header), 3);
     EXPECT_EQ(info.colors[7], 0xC0C0C0u);   // at its usual place
     EXPECT_EQ(rows[8], 0xF7 - 0x10 * (15 - (rows[0] >> 4)));
     for (uint32_t& color : info.colors) color = color == light ? 0x00FF00 : color == 0x808080 ? 0xFF0000 : color;
-    ASSERT_EQ(SetDIBits(canvas.context, canvas.bitmap, 0, 3, rows.data(), &info, DIB_RGB_COLORS), 3);
+    ASSERT_EQ(SetDIBits(canvas.bitmap, rows.data(), &info), 3);
     EXPECT_EQ(canvas.text(), "g?ggg\nggggg\nggrgg\n");
 }
 
@@ -133,26 +133,6 @@ TEST(DeviceIndependentBits, AreDrawnInParts) {
     EXPECT_EQ(canvas.text(), "....\n.by.\n.rg.\n....\n");
     EXPECT_EQ(StretchDIBits(canvas.context, 0, 0, 4, 2, 0, 2, 2, 1, pixels, &info, DIB_RGB_COLORS, SRCCOPY), 3);
     EXPECT_EQ(canvas.text(), "##rr\n##rr\n.rg.\n....\n");
-}
-
-TEST(DeviceIndependentBits, SharedWithTheProgramFollowBothWays) {
-    const BITMAPINFOHEADER info = header(3, 2, 24);
-    void* shared = nullptr;
-    const HBITMAP bitmap = CreateDIBSection(0, &info, DIB_RGB_COLORS, &shared);
-    ASSERT_TRUE(shared);
-    auto* rows = static_cast<uint8_t*>(shared);
-    rows[2] = 255;   // red in the lower left pixel
-    Canvas canvas(3, 2);
-    const HDC context = CreateCompatibleDC(0);
-    const HGDIOBJ before = SelectObject(context, bitmap);
-    SetPixel(context, 2, 0, green);
-    EXPECT_EQ(rows[12 + 7], 255);
-    rows[3] = 255;
-    BitBlt(canvas.context, 0, 0, 3, 2, context, 0, 0, SRCCOPY);
-    EXPECT_EQ(canvas.text(), "##g\nrb#\n");
-    SelectObject(context, before);
-    DeleteDC(context);
-    DeleteObject(bitmap);
 }
 
 TEST(Bitmaps, GiveAndTakeTheirOwnBytes) {
@@ -209,7 +189,6 @@ TEST(Palettes, NameColors) {
     const HPALETTE before = SelectPalette(canvas.context, palette, 0);
     SetPixel(canvas.context, 0, 0, PALETTEINDEX(1));
     EXPECT_EQ(canvas.at(0, 0), green);
-    EXPECT_EQ(GetNearestPaletteIndex(palette, 0x000020), 2u);
     struct {
         BITMAPINFOHEADER header;
         uint16_t indexes[2];
@@ -226,18 +205,19 @@ TEST(Palettes, NameColors) {
 // Three pixels: one that stays, one that is red, one that is turned over.
 TEST(Icons, KeepCoverAndInvert) {
     const uint8_t mask[] = {0xA0, 0}, pixels[] = {0, 0, 0, 0, 0, 255, 255, 255, 255, 0};
-    const HICON icon = CreateIcon(nullptr, 3, 1, 1, 24, mask, pixels);
+    ICONINFO info{1, 0, 0, CreateBitmap(3, 1, 1, 1, mask), CreateBitmap(3, 1, 1, 24, pixels)};
+    const HICON icon = CreateIconIndirect(&info);
+    for (const HGDIOBJ made : {info.mask, info.color}) DeleteObject(made);
     Canvas canvas(4, 1, yellow);
     EXPECT_EQ(DrawIcon(canvas.context, 0, 0, icon), 1);
     EXPECT_EQ(canvas.text(), "yrby\n");
 
-    ICONINFO info;
     ASSERT_EQ(GetIconInfo(icon, &info), 1);
     const HICON copy = CreateIconIndirect(&info);
     DeleteObject(info.mask);
     DeleteObject(info.color);
-    PatBlt(canvas.context, 0, 0, 4, 1, WHITENESS);
-    DrawIconEx(canvas.context, 0, 0, copy, 4, 1, 0, GetStockObject(BLACK_BRUSH), DI_NORMAL);
+    PatBlt(canvas.context, 0, 0, 4, 1, BLACKNESS);
+    DrawIcon(canvas.context, 0, 0, copy, 4, 1);
     EXPECT_EQ(canvas.text(), "#rr.\n");
     EXPECT_EQ(DestroyIcon(icon), 1);
     EXPECT_EQ(DestroyIcon(icon), 0);

@@ -317,11 +317,11 @@ TEST_F(Metafiles, LeaveTheContextAndItsFrameAlone) {
     });
     {
         const Canvas canvas(side, side);
-        const HGDIOBJ brush = GetCurrentObject(canvas.context, OBJ_BRUSH);
+        SelectObject(canvas.context, GetStockObject(GRAY_BRUSH));
         SaveDC(canvas.context);
         IntersectClipRect(canvas.context, 10, 10, 20, 20);
         EXPECT_TRUE(PlayMetaFile(canvas.context, metafile));
-        EXPECT_EQ(GetCurrentObject(canvas.context, OBJ_BRUSH), brush);
+        EXPECT_EQ(SelectObject(canvas.context, GetStockObject(GRAY_BRUSH)), GetStockObject(GRAY_BRUSH));
         EXPECT_TRUE(RestoreDC(canvas.context, 1));
         EXPECT_EQ(canvas.at(15, 15), 0x0000FFu);
         EXPECT_EQ(canvas.at(25, 25), 0xFFFFFFu);

@@ -19,7 +19,7 @@ const HMODULE module = reinterpret_cast<HMODULE>(uintptr_t{0x1000});   // any: o
 
 COLORREF colorOf(HICON icon, int32_t size) {
     const Canvas canvas(size, size);
-    DrawIconEx(canvas.context, 0, 0, icon, 0, 0, 0, 0, DI_NORMAL);
+    DrawIcon(canvas.context, 0, 0, icon);
     return canvas.at(size - 1, size - 1);
 }
 

@@ -118,7 +118,7 @@ int main(int count, char** words) {
             ++bitmaps;
         }
         if (const HICON icon = platform::readIcon(copy.get(), bytes.size())) {
-            DrawIconEx(canvas, 3, 3, icon, static_cast<int32_t>(upTo(80)), 0, 0, 0, DI_NORMAL);
+            DrawIcon(canvas, 3, 3, icon, static_cast<int32_t>(upTo(80)), 0);
             DestroyIcon(icon);
             ++icons;
         }

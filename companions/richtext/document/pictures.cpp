@@ -3,11 +3,9 @@
 #include <cairo.h>
 
 #include <cstring>
-#include <vector>
 
 #include "controls/pictures/picture.h"
 #include "toolkit/contexts.h"
-#include "toolkit/window.h"
 
 namespace richtext {
 
@@ -95,14 +93,13 @@ std::string bitmapFileOfPng(std::string_view png) {
 
 std::string pngOf(OS_PICTURE& image) {
     const int32_t width = image.naturalWidth, height = image.naturalHeight;
-    const platform::WindowContext screen;
-    const HBITMAP bitmap = CreateCompatibleBitmap(screen, width, height);
+    const HBITMAP bitmap = CreateCompatibleBitmap(platform::WindowContext(), width, height);
     osImagePrint(&image, platform::OnBitmap(bitmap), 0, 0);   // with white where it is transparent
     std::string png;
     cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height);
     if (unsigned char* rows = cairo_image_surface_get_data(surface)) {
         BITMAPINFOHEADER header{sizeof header, width, -height, 1, 32, BI_RGB, 0, 0, 0, 0, 0};
-        GetDIBits(screen, bitmap, 0, static_cast<uint32_t>(height), rows, &header, DIB_RGB_COLORS);
+        GetDIBits(bitmap, rows, &header);
         cairo_surface_mark_dirty(surface);
         cairo_surface_write_to_png_stream(
             surface,

@@ -91,7 +91,7 @@ HBITMAP osPictureSize(HDC context, HBITMAP bitmap, int16_t width, int16_t height
 }
 
 void osDrawTransparentBitmap(HDC context, HBITMAP bitmap, int32_t x, int32_t y, COLORREF transparent) {
-    const auto [type, width, height, rowBytes, planes, bits, data] = measuresOf(bitmap);
+    const auto [type, width, height, rowBytes, planes, bits] = measuresOf(bitmap);
     const HBITMAP mask = CreateBitmap(width, height, 1, 1, nullptr),
                   rest = osPictureSize(context, bitmap, static_cast<int16_t>(width), static_cast<int16_t>(height)),
                   result = CreateCompatibleBitmap(context, width, height);

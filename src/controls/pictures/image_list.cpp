@@ -221,7 +221,7 @@ HBITMAP drawn(HICON icon, SIZE size, COLORREF ground) {
     if (!bitmap) return 0;
     const OnBitmap context(bitmap);
     platform::fill(context, {0, 0, size.cx, size.cy}, ground);
-    DrawIconEx(context, 0, 0, icon, size.cx, size.cy, 0, 0, DI_NORMAL);
+    DrawIcon(context, 0, 0, icon, size.cx, size.cy);
     return bitmap;
 }
 

@@ -70,16 +70,6 @@ struct Dib {
     BITMAPINFOHEADER* header;
 };
 
-HBITMAP bitmapOf(HDC reference, const BITMAPINFOHEADER* header, const void* bits, HPALETTE palette) {
-    const HDC context = reference ? reference : GetDC(0);
-    const HPALETTE before = palette ? SelectPalette(context, palette, 0) : 0;
-    if (palette) RealizePalette(context);
-    const HBITMAP bitmap = CreateDIBitmap(context, header, CBM_INIT, bits, header, DIB_RGB_COLORS);
-    if (before) SelectPalette(context, before, 0);
-    if (!reference) ReleaseDC(0, context);
-    return bitmap;
-}
-
 BITMAPINFOHEADER headOf(int32_t width, int32_t height, uint16_t bitsPerPixel) {
     return {sizeof(BITMAPINFOHEADER), width, height, 1, bitsPerPixel, BI_RGB, 0, 0, 0, 0, 0};
 }
@@ -102,11 +92,11 @@ Dib dibOf(const OS_PICTURE& image, const PictureRows& rows, uint32_t colorsUsed)
 }
 
 // The first image: with its bitmap, which shows it, and its palette.
-bool takeFirst(OS_PICTURE& image, HDC reference, const Dib& dib, int32_t width, int32_t height) {
+bool takeFirst(OS_PICTURE& image, const Dib& dib, int32_t width, int32_t height) {
     image.bits = dib.bits;
     image.header = dib.header;
     image.palette = osCreateDIBPalette(image.context, image.pool, image.header);
-    image.bitmap = bitmapOf(reference, image.header, image.bits, image.palette);
+    image.bitmap = CreateDIBitmap(image.bits, image.header);
     image.naturalWidth = width;
     image.naturalHeight = height;
     return image.bitmap != 0;
@@ -120,7 +110,7 @@ void dropDib(OS_PICTURE& image) {
 }
 
 // A .bmp file. What its header says is checked before anything trusts it.
-bool takeBitmapFile(OS_PICTURE& image, HDC reference, const uint8_t* data, size_t size) {
+bool takeBitmapFile(OS_PICTURE& image, const uint8_t* data, size_t size) {
     const auto file = platform::drawing::readDibFile(data, size);
     if (!file || !file->info || file->bits == size) return false;
     const platform::drawing::Dib* const dib = &file->dib;
@@ -145,7 +135,7 @@ bool takeBitmapFile(OS_PICTURE& image, HDC reference, const uint8_t* data, size_
     std::memcpy(head.data(), &header, sizeof header);
     const Dib kept = {copied(image, data + begin, length),
                       static_cast<BITMAPINFOHEADER*>(copied(image, head.data(), head.size()))};
-    if (!takeFirst(image, reference, kept, dib->width, dib->height)) return false;
+    if (!takeFirst(image, kept, dib->width, dib->height)) return false;
     if (image.flags & picture_without_dib) dropDib(image);
     return true;
 }
@@ -168,7 +158,7 @@ bool isTakenAway(const platform::GifImage& image) {
     return image.disposal == 2 || image.disposal == 3;
 }
 
-void addFrame(OS_PICTURE& image, HDC reference, const platform::GifImage& rows) {
+void addFrame(OS_PICTURE& image, const platform::GifImage& rows) {
     void* piece = kzstg_alc(image.context, sizeof(OS_PICTURE_FRAME), image.pool);
     if (!piece) throw std::bad_alloc();
     auto* frame = new (piece) OS_PICTURE_FRAME{};
@@ -183,11 +173,11 @@ void addFrame(OS_PICTURE& image, HDC reference, const platform::GifImage& rows) 
     const Dib dib = dibOf(image, rows, rows.colorsUsed);
     frame->bits = dib.bits;
     frame->header = dib.header;
-    frame->bitmap = bitmapOf(reference, frame->header, frame->bits, image.palette);
+    frame->bitmap = CreateDIBitmap(frame->bits, frame->header);
     if (rows.transparent >= 0 && !isTakenAway(rows)) frame->mask = maskOf(rows);
 }
 
-bool takeGif(OS_PICTURE& image, HDC reference, const void* data, size_t size) {
+bool takeGif(OS_PICTURE& image, const void* data, size_t size) {
     platform::Gif gif;
     platform::readGif(data, size, image.flags & picture_animated, gif);
     if (gif.images.empty()) return false;   // a file may end after its first picture
@@ -212,17 +202,17 @@ bool takeGif(OS_PICTURE& image, HDC reference, const void* data, size_t size) {
         if (!isFirst) {
             if (hasSetColor) image.flags &= ~picture_has_transparent_color;
             hasSetColor = false;
-            addFrame(image, reference, one);
+            addFrame(image, one);
             continue;
         }
         image.delay = one.delay;
         image.loops = gif.loops < 0 ? 1 : gif.loops ? gif.loops + 1 : 0;
-        if (!takeFirst(image, reference, dibOf(image, one, one.colorsUsed), one.width, one.height)) return false;
+        if (!takeFirst(image, dibOf(image, one, one.colorsUsed), one.width, one.height)) return false;
     }
     return true;
 }
 
-bool takeJpeg(OS_PICTURE& image, HDC reference, const void* data, size_t size) {
+bool takeJpeg(OS_PICTURE& image, const void* data, size_t size) {
     PictureRows rows;
     std::string problem;
     if (!platform::readJpeg(data, size, rows, problem)) {
@@ -233,7 +223,7 @@ bool takeJpeg(OS_PICTURE& image, HDC reference, const void* data, size_t size) {
         MessageBoxA(0, problem.c_str(), caption, MB_OK);
         return false;
     }
-    return takeFirst(image, reference, dibOf(image, rows, 0), rows.width, rows.height);
+    return takeFirst(image, dibOf(image, rows, 0), rows.width, rows.height);
 }
 
 void clear(OS_PICTURE& image) {
@@ -308,19 +298,17 @@ HPALETTE osCreateDIBPalette(STG_CONTEXT*, STG_POOL*, const BITMAPINFOHEADER* hea
     });
 }
 
-int32_t osLoadPictureMemory(STG_CONTEXT* context, STG_POOL* pool, HDC reference, const void* data, OS_PICTURE* image,
+int32_t osLoadPictureMemory(STG_CONTEXT* context, STG_POOL* pool, HDC, const void* data, OS_PICTURE* image,
                             uint32_t size) {
-    return load(context, pool, image, [&](OS_PICTURE& out) {
-        return takeBitmapFile(out, reference, static_cast<const uint8_t*>(data), size);
-    });
+    return load(context, pool, image,
+                [&](OS_PICTURE& out) { return takeBitmapFile(out, static_cast<const uint8_t*>(data), size); });
 }
-int32_t osLoadGifMemory(STG_CONTEXT* context, STG_POOL* pool, HDC reference, const void* data, uint32_t size,
-                        OS_PICTURE* image) {
-    return load(context, pool, image, [&](OS_PICTURE& out) { return takeGif(out, reference, data, size); });
+int32_t osLoadGifMemory(STG_CONTEXT* context, STG_POOL* pool, HDC, const void* data, uint32_t size, OS_PICTURE* image) {
+    return load(context, pool, image, [&](OS_PICTURE& out) { return takeGif(out, data, size); });
 }
-int32_t osLoadJpegMemory(STG_CONTEXT* context, STG_POOL* pool, HDC reference, const void* data, uint32_t size,
+int32_t osLoadJpegMemory(STG_CONTEXT* context, STG_POOL* pool, HDC, const void* data, uint32_t size,
                          OS_PICTURE* image) {
-    return load(context, pool, image, [&](OS_PICTURE& out) { return takeJpeg(out, reference, data, size); });
+    return load(context, pool, image, [&](OS_PICTURE& out) { return takeJpeg(out, data, size); });
 }
 
 int32_t osLoadPicture(STG_CONTEXT* context, STG_POOL* pool, HDC reference, const char* name, OS_PICTURE* image,
@@ -427,7 +415,7 @@ OS_PICTURE* osImageCreateWindow(const OS_PICTURE_SOURCE* source, HWND window) {
         const Dib dib = dibOf(*image, rows, 0);
         image->bits = dib.bits;
         image->header = dib.header;
-        GetDIBits(to, image->bitmap, 0, static_cast<uint32_t>(rows.height), dib.bits, dib.header, DIB_RGB_COLORS);
+        GetDIBits(image->bitmap, dib.bits, dib.header);
         DeleteDC(to);
         ReleaseDC(0, from);
         return true;

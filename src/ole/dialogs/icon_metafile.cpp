@@ -33,11 +33,10 @@ HBITMAP bitmapIn(std::span<const std::byte> packed, bool isMask) {
     if (!start) return 0;
     BITMAPINFOHEADER header;
     std::memcpy(&header, packed.data(), sizeof header);
-    const platform::WindowContext screen;
-    const HBITMAP bitmap = isMask ? CreateBitmap(header.width, std::abs(header.height), 1, 1, nullptr)
-                                  : CreateCompatibleBitmap(screen, header.width, std::abs(header.height));
-    SetDIBits(screen, bitmap, 0, static_cast<uint32_t>(std::abs(header.height)), packed.data() + start, packed.data(),
-              DIB_RGB_COLORS);
+    const int32_t height = std::abs(header.height);
+    const HBITMAP bitmap = isMask ? CreateBitmap(header.width, height, 1, 1, nullptr)
+                                  : CreateCompatibleBitmap(platform::WindowContext(), header.width, height);
+    SetDIBits(bitmap, packed.data() + start, packed.data());
     return bitmap;
 }
 

@@ -106,8 +106,7 @@ HBITMAP KZOLE_BitmapFromDIB(std::span<const std::byte> bitmap, SIZE size, COLORR
         if (sizeof header + (color + 1) * 4 <= start)
             std::memcpy(info.data() + sizeof header + color * 4, &bytes, sizeof bytes);
     }
-    const HBITMAP made =
-        CreateDIBitmap(WindowContext(), &header, CBM_INIT, bitmap.data() + start, info.data(), DIB_RGB_COLORS);
+    const HBITMAP made = CreateDIBitmap(bitmap.data() + start, info.data());
     const SIZE own{header.width, std::abs(header.height)};
     return !made || size == SIZE{} || size == own ? made : fitted(made, own, size);
 }

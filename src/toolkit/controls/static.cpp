@@ -35,7 +35,7 @@ void drawImage(HWND window, HDC context, const RECT& place) {
     if (styleOf(window) & SS_CENTERIMAGE)
         at = {place.left + (place.width() - size.cx) / 2, place.top + (place.height() - size.cy) / 2};
     if (kindOf(window) == SS_ICON) {
-        DrawIconEx(context, at.x, at.y, image, 0, 0, 0, 0, DI_NORMAL);
+        DrawIcon(context, at.x, at.y, image);
         return;
     }
     BitBlt(context, at.x, at.y, size.cx, size.cy, OnBitmap(image), 0, 0, SRCCOPY);

@@ -13,7 +13,7 @@ int32_t Bitmap::rowBytes() const {
 }
 
 int32_t Bitmap::describe(int32_t size, void* buffer) const {
-    const BITMAP values{0, picture->width, picture->height, rowBytes(), 1, bitsPerPixel, programBits};
+    const BITMAP values{0, picture->width, picture->height, rowBytes(), 1, bitsPerPixel};
     return describeAs(&values, sizeof values, size, buffer);
 }
 
@@ -95,7 +95,6 @@ int32_t GetBitmapBits(HBITMAP handle, int32_t size, void* bits) {
     const int64_t rowBytes = bitmap->rowBytes(), all = rowBytes * bitmap->picture->height;
     if (!bits) return static_cast<int32_t>(std::min<int64_t>(all, INT32_MAX));
     return withinMemory(0, [&] {
-        if (bitmap->picture->outside) bitmap->picture->outside->fetch(*bitmap->picture);
         const PixelForm form = formOf(*bitmap);
         std::vector<uint32_t> pixels(static_cast<size_t>(bitmap->picture->width));
         std::vector<uint8_t> row(static_cast<size_t>(rowBytes));

@@ -21,7 +21,6 @@ struct Bitmap : Thing {
     int32_t rowBytes() const;   // of an even number
     const std::shared_ptr<Picture> picture;
     const uint16_t bitsPerPixel;
-    void* programBits = nullptr;   // of `CreateDIBSection`
 };
 
 HBITMAP addBitmap(std::shared_ptr<Picture> picture, uint32_t bitsPerPixel);   // 0 for a null picture

@@ -10,7 +10,6 @@
 namespace platform::drawing {
 
 const Region& Context::paintable() {
-    if (picture && picture->outside) picture->outside->fetch(*picture);
     if (!paintable_) {
         paintable_ = visible;
         if (clip) {
@@ -103,20 +102,4 @@ int32_t OffsetClipRgn(HDC handle, int32_t x, int32_t y) {
         const POINT moved = context.toPixels(POINT{context.windowOrigin.x + x, context.windowOrigin.y + y});
         clip.move(moved.x - zero.x, moved.y - zero.y);
     });
-}
-
-int32_t PtVisible(HDC handle, int32_t x, int32_t y) {
-    Context* context = contextOf(handle);
-    if (!context) return 0;
-    const POINT pixel = context->toPixels(POINT{x, y});
-    return withinMemory(0, [&] {
-        return context->paintable().contains({pixel.x + context->origin.x, pixel.y + context->origin.y});
-    });
-}
-
-int32_t RectVisible(HDC handle, const RECT* rectangle) {
-    Context* context = contextOf(handle);
-    if (!context || !rectangle) return 0;
-    const RECT pixels = context->toPixels(*rectangle).movedBy(context->origin.x, context->origin.y);
-    return withinMemory(0, [&] { return context->paintable().touches(pixels); });
 }

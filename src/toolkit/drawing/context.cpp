@@ -180,12 +180,6 @@ HGDIOBJ SelectObject(HDC handle, HGDIOBJ object) {
     return before;
 }
 
-HGDIOBJ GetCurrentObject(HDC handle, uint32_t kind) {
-    Context* context = contextOf(handle);
-    const HGDIOBJ* field = context ? selectedOf(*context, kind) : nullptr;
-    return field ? *field : 0;
-}
-
 int32_t GetDeviceCaps(HDC handle, int32_t index) {
     const Context* context = contextOf(handle);
     if (!context) return 0;

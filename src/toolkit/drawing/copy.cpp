@@ -261,7 +261,6 @@ Origin apart(const Origin& origin) {
 
 void copyPixels(Context& context, const RECT& box, const Origin& origin, const Copying& copying) {
     if ((!context.picture && !context.target) || !origin.picture) return;
-    if (origin.picture->outside) origin.picture->outside->fetch(*origin.picture);
     if (context.target) return context.target->copy(context, box, origin, copying);
     const RECT ordered{std::min(box.left, box.right), std::min(box.top, box.bottom), std::max(box.left, box.right),
                        std::max(box.top, box.bottom)};

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <exception>
 
 #include "platform/within_memory.h"
 #include "toolkit/drawing/bitmap.h"
@@ -50,46 +49,6 @@ std::vector<PALETTEENTRY> colorsFor(const Picture& picture, size_t count) {
     return table;
 }
 
-// What `CreateDIBSection` hands out: the program writes into these bytes, and drawing shows up in them. A copy of them tells
-// which rows the program has changed since.
-class SharedBits : public OutsideBits {
-public:
-    explicit SharedBits(const Dib& dib) : dib_(dib), bytes_(dib.bytes()), known_(dib.bytes()) {}
-
-    void* bytes() { return bytes_.data(); }
-
-    void fetch(Picture& picture) override try {
-        std::vector<uint32_t> pixels(static_cast<size_t>(dib_.width));
-        for (int32_t row = 0; row < dib_.height; ++row) {
-            const size_t at = static_cast<size_t>(row) * dib_.rowBytes();
-            if (!std::memcmp(&bytes_[at], &known_[at], dib_.rowBytes())) continue;
-            std::copy_n(&bytes_[at], dib_.rowBytes(), &known_[at]);
-            dib_.form.read(&bytes_[at], pixels);
-            writeRow(picture, lineOf(row), pixels.data());
-        }
-    } catch (const std::exception&) {
-    }
-
-    void follow(const Picture& picture, const RECT& box) override try {
-        std::vector<uint32_t> pixels(static_cast<size_t>(dib_.width));
-        for (int32_t row = 0; row < dib_.height; ++row) {
-            const int32_t y = lineOf(row);
-            if (y < box.top || y >= box.bottom) continue;
-            const size_t at = static_cast<size_t>(row) * dib_.rowBytes();
-            readRow(picture, y, pixels.data());
-            dib_.form.write(pixels, &bytes_[at]);
-            std::copy_n(&bytes_[at], dib_.rowBytes(), &known_[at]);
-        }
-    } catch (const std::exception&) {
-    }
-
-private:
-    int32_t lineOf(int32_t row) const { return dib_.fromTop ? row : dib_.height - 1 - row; }
-
-    const Dib dib_;
-    std::vector<uint8_t> bytes_, known_;
-};
-
 HBITMAP bitmapOf(const std::shared_ptr<Picture>& read) {
     if (!read) return 0;
     auto picture = Picture::make(read->width, read->height, screenScale());
@@ -100,42 +59,6 @@ HBITMAP bitmapOf(const std::shared_ptr<Picture>& read) {
         writeRow(*picture, y, pixels.data());
     }
     return addBitmap(std::move(picture), screen_color_bits);
-}
-
-// The header as `GetDIBits` fills it in, in its own form.
-void writeHead(void* info, const Bitmap& bitmap, bool old, uint32_t bits, bool fromTop, size_t imageSize) {
-    const Picture& picture = *bitmap.picture;
-    if (old) {
-        const BITMAPCOREHEADER header{sizeof header, static_cast<uint16_t>(picture.width),
-                                      static_cast<uint16_t>(picture.height), 1, static_cast<uint16_t>(bits)};
-        std::memcpy(info, &header, sizeof header);
-        return;
-    }
-    BITMAPINFOHEADER header;
-    std::memcpy(&header, info, sizeof header);
-    header.width = picture.width;
-    header.height = fromTop ? -picture.height : picture.height;
-    header.planes = 1;
-    header.bitCount = static_cast<uint16_t>(bits);
-    header.compression = BI_RGB;
-    header.imageSize = static_cast<uint32_t>(imageSize);
-    header.colorsUsed = header.colorsImportant = 0;
-    std::memcpy(info, &header, sizeof header);
-}
-
-void writeColors(uint8_t* to, const std::vector<PALETTEENTRY>& table, bool old, uint32_t colors) {
-    for (size_t i = 0; i < table.size(); ++i) {
-        if (colors == DIB_PAL_COLORS) {
-            const auto index = static_cast<uint16_t>(i);
-            std::memcpy(to + 2 * i, &index, 2);
-            continue;
-        }
-        uint8_t* entry = to + i * (old ? 3 : 4);
-        entry[0] = table[i].blue;
-        entry[1] = table[i].green;
-        entry[2] = table[i].red;
-        if (!old) entry[3] = 0;
-    }
 }
 
 // The rows of a picture, and how many bytes there are for them.
@@ -188,111 +111,54 @@ int32_t stretchDib(Context& context, const RECT& to, const RECT& from, const Dib
 
 using namespace platform::drawing;
 
-HBITMAP CreateDIBitmap(HDC handle, const BITMAPINFOHEADER* header, uint32_t flags, const void* bits, const void* info,
-                       uint32_t colors) {
-    const Context* context = contextOf(handle);
-    if (!context || !header) return 0;
+HBITMAP CreateDIBitmap(const void* bits, const void* info) {
     return withinMemory(0u, [&] {
-        if (flags & CBM_INIT) {
-            const auto dib = readDibHead(info, unknown_size, colors, context);
-            return dib ? bitmapOf(readDib(*dib, bits, unknown_size))
-                       : static_cast<HBITMAP>(platform::refuse(ERROR_INVALID_PARAMETER));
-        }
-        int64_t width = header->width, height = header->height;
-        if (header->size == sizeof(BITMAPCOREHEADER)) {
-            BITMAPCOREHEADER core;
-            std::memcpy(&core, header, sizeof core);
-            width = core.width;
-            height = core.height;
-        }
-        if (height == INT32_MIN) return 0u;
-        return addBitmap(
-            Picture::make(static_cast<int32_t>(width), static_cast<int32_t>(std::abs(height)), screenScale()),
-            platform::screen_color_bits);
+        const auto dib = readDibHead(info, unknown_size, DIB_RGB_COLORS, nullptr);
+        return dib ? bitmapOf(readDib(*dib, bits, unknown_size))
+                   : static_cast<HBITMAP>(platform::refuse(ERROR_INVALID_PARAMETER));
     });
 }
 
-HBITMAP CreateDIBSection(HDC handle, const void* info, uint32_t colors, void** bits) {
-    if (bits) *bits = nullptr;
-    return withinMemory(0u, [&] {
-        const auto dib = readDibHead(info, unknown_size, colors, handle ? contextOf(handle) : nullptr);
-        if (!dib || dib->isPacked()) return static_cast<HBITMAP>(platform::refuse(ERROR_INVALID_PARAMETER));
-        auto picture = Picture::make(dib->width, dib->height, screenScale());
-        if (!picture) return static_cast<HBITMAP>(platform::refuse(ERROR_NOT_ENOUGH_MEMORY));
-        auto shared = std::make_unique<SharedBits>(*dib);
-        void* bytes = shared->bytes();
-        std::vector<uint32_t> pixels(static_cast<size_t>(dib->width),
-                                     dib->bitsPerPixel <= 8 ? dib->form.colorAt(0) : 0);
-        for (int32_t y = 0; y < dib->height; ++y) writeRow(*picture, y, pixels.data());   // as bytes of zeros say
-        picture->outside = std::move(shared);
-        const HBITMAP bitmap = addBitmap(std::move(picture), dib->bitsPerPixel);
-        if (auto* made = findAs<Bitmap>(bitmap)) {
-            made->programBits = bytes;
-            if (bits) *bits = bytes;
-        }
-        return bitmap;
-    });
-}
-
-int32_t GetDIBits(HDC handle, HBITMAP source, uint32_t firstRow, uint32_t rows, void* bits, void* info,
-                  uint32_t colors) {
+int32_t GetDIBits(HBITMAP source, void* bits, BITMAPINFOHEADER* info) {
     const auto* bitmap = findAs<Bitmap>(source);
-    if (!contextOf(handle) || !bitmap || !info) return 0;
-    return withinMemory(0, [&]() -> int32_t {
+    if (!bitmap || !isDepth(info->bitCount)) return 0;
+    return withinMemory(0, [&] {
         const Picture& picture = *bitmap->picture;
-        if (picture.outside) picture.outside->fetch(*bitmap->picture);
-        BITMAPINFOHEADER header{};
-        std::memcpy(&header.size, info, sizeof header.size);
-        const bool old = header.size == sizeof(BITMAPCOREHEADER);
-        if (!old && header.size < sizeof header) return platform::refuse(ERROR_INVALID_PARAMETER);
-        if (old) {
-            BITMAPCOREHEADER core;
-            std::memcpy(&core, info, sizeof core);
-            header.bitCount = core.bitCount;
-        } else {
-            std::memcpy(&header, info, sizeof header);
-        }
-        // Without a depth only the measures are asked for.
-        const bool onlyMeasures = header.bitCount == 0;
-        const uint32_t depth = onlyMeasures ? bitmap->bitsPerPixel : header.bitCount;
-        if (!isDepth(depth) || (bits && onlyMeasures)) return platform::refuse(ERROR_INVALID_PARAMETER);
-        const size_t rowBytes = (static_cast<size_t>(picture.width) * depth + 31) / 32 * 4;
-        const bool fromTop = header.height < 0;
-        writeHead(info, *bitmap, old, depth, fromTop, rowBytes * static_cast<size_t>(picture.height));
-        if (onlyMeasures) return picture.height;
-
+        const bool fromTop = info->height < 0;
+        const size_t rowBytes = (static_cast<size_t>(picture.width) * info->bitCount + 31) / 32 * 4;
+        info->width = picture.width;
+        info->height = fromTop ? -picture.height : picture.height;
+        info->planes = 1;
+        info->compression = BI_RGB;
+        info->imageSize = static_cast<uint32_t>(rowBytes * static_cast<size_t>(picture.height));
+        info->colorsUsed = info->colorsImportant = 0;
         std::vector<PALETTEENTRY> table;
-        if (depth <= 8) table = colorsFor(picture, size_t{1} << depth);
-        writeColors(static_cast<uint8_t*>(info) + header.size, table, old, colors);
-        if (!bits) return picture.height;
-        if (firstRow >= static_cast<uint32_t>(picture.height)) return 0;
-        rows = std::min(rows, static_cast<uint32_t>(picture.height) - firstRow);
-        const PixelForm form(depth, table);
+        if (info->bitCount <= 8) table = colorsFor(picture, size_t{1} << info->bitCount);
+        auto* entry = reinterpret_cast<uint8_t*>(info + 1);
+        for (const PALETTEENTRY& color : table)
+            for (const uint8_t part : {color.blue, color.green, color.red, uint8_t{0}}) *entry++ = part;
+        const PixelForm form(info->bitCount, table);
         std::vector<uint32_t> pixels(static_cast<size_t>(picture.width));
-        for (uint32_t i = 0; i < rows; ++i) {
-            const auto row = static_cast<int32_t>(firstRow + i);
-            auto* to = static_cast<uint8_t*>(bits) + i * rowBytes;
+        auto* to = static_cast<uint8_t*>(bits);
+        for (int32_t row = 0; row < picture.height; ++row, to += rowBytes) {
             std::memset(to + rowBytes - 4, 0, 4);
             readRow(picture, fromTop ? row : picture.height - 1 - row, pixels.data());
             form.write(pixels, to);
         }
-        return static_cast<int32_t>(rows);
+        return picture.height;
     });
 }
 
-int32_t SetDIBits(HDC handle, HBITMAP target, uint32_t firstRow, uint32_t rows, const void* bits, const void* info,
-                  uint32_t colors) {
+int32_t SetDIBits(HBITMAP target, const void* bits, const void* info) {
     const auto* bitmap = findAs<Bitmap>(target);
     if (!bitmap || bitmap->system) return 0;
     return withinMemory(0, [&] {
         Picture& picture = *bitmap->picture;
-        const auto dib = readDibHead(info, unknown_size, colors, handle ? contextOf(handle) : nullptr);
-        if (!dib || firstRow >= static_cast<uint32_t>(picture.height)) return platform::refuse(ERROR_INVALID_PARAMETER);
-        const auto first = static_cast<int32_t>(firstRow), limit = picture.height - first;
-        const auto count = static_cast<int32_t>(std::min(rows, static_cast<uint32_t>(limit)));
-        const auto read = readDibRows(*dib, bits, unknown_size, 0, count);
+        const auto dib = readDibHead(info, unknown_size, DIB_RGB_COLORS, nullptr);
+        if (!dib) return platform::refuse(ERROR_INVALID_PARAMETER);
+        const auto read = readDibRows(*dib, bits, unknown_size, 0, std::min(dib->height, picture.height));
         if (!read) return 0;
-        const int32_t top = dib->fromTop ? first : picture.height - first - read->height;
+        const int32_t top = dib->fromTop ? 0 : picture.height - read->height;
         std::vector<uint32_t> pixels(static_cast<size_t>(std::max(read->width, picture.width)));
         for (int32_t y = 0; y < read->height; ++y) {
             readRow(picture, top + y, pixels.data());   // a narrower picture leaves the rest

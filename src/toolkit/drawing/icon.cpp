@@ -55,19 +55,13 @@ void drawWithShares(Context& context, const Icon& icon, const RECT& box) {
     copyPixels(context, box, {mixed, {0, 0, mixed->width, mixed->height}}, {});
 }
 
-void drawIcon(Context& context, const Icon& icon, const RECT& box, uint32_t flags) {
+void drawIcon(Context& context, const Icon& icon, const RECT& box) {
+    if (icon.hasShares) return drawWithShares(context, icon, box);
     const RECT whole{0, 0, icon.width, icon.height};
-    const bool both = (flags & DI_NORMAL) == DI_NORMAL;
-    if (icon.hasShares && both) return drawWithShares(context, icon, box);
-    if (flags & DI_MASK) {
-        const auto mask = pictureOf(
-            icon, [&](size_t i) { return (icon.hasShares ? icon.pixels[i] >> 24 < 128 : icon.keeps[i]) ? white : 0; });
-        copyPixels(context, box, {mask, whole}, {.code = static_cast<uint8_t>((both ? SRCAND : SRCCOPY) >> 16)});
-    }
-    if (flags & DI_IMAGE) {
-        const auto image = pictureOf(icon, [&](size_t i) { return icon.pixels[i] & white; });
-        copyPixels(context, box, {image, whole}, {.code = static_cast<uint8_t>((both ? SRCINVERT : SRCCOPY) >> 16)});
-    }
+    const auto mask = pictureOf(icon, [&](size_t i) { return icon.keeps[i] ? white : 0; }),
+               image = pictureOf(icon, [&](size_t i) { return icon.pixels[i] & white; });
+    copyPixels(context, box, {mask, whole}, {.code = SRCAND >> 16});
+    copyPixels(context, box, {image, whole}, {.code = SRCINVERT >> 16});
 }
 
 // The system's own, made when they are first asked for. Icons and cursors have numbers of their own.
@@ -160,22 +154,6 @@ int32_t GetIconInfo(HICON handle, ICONINFO* info) {
     });
 }
 
-// Both take rows of an even number of bytes, from the top.
-HICON CreateIcon(HMODULE, int32_t width, int32_t height, uint8_t planes, uint8_t bitsPerPixel, const void* mask,
-                 const void* color) {
-    if (!mask || !color || width < 1 || height < 1 || width > largest_icon || height > largest_icon)
-        return static_cast<HICON>(platform::refuse(ERROR_INVALID_PARAMETER));
-    const auto depth = static_cast<uint32_t>(planes * bitsPerPixel);
-    const HBITMAP maskBitmap = CreateBitmap(width, height, 1, 1, mask),
-                  colorBitmap = CreateBitmap(width, height, 1, depth, color);
-    const ICONINFO info{1, 0, 0, maskBitmap, colorBitmap};
-    const HICON icon = colorBitmap ? CreateIconIndirect(&info) : 0;
-    DeleteObject(maskBitmap);
-    DeleteObject(colorBitmap);
-    if (auto* made = icon ? findAs<Icon>(icon) : nullptr) made->twoColors = depth == 1;
-    return icon;
-}
-
 HICON CopyIcon(HICON handle) {
     const auto* icon = findAs<Icon>(handle);
     return icon ? withinMemory(0u, [&] { return addThing(std::make_unique<Icon>(*icon)); }) : 0;
@@ -189,15 +167,10 @@ int32_t DestroyCursor(HCURSOR cursor) {
     return deleteThing(cursor, kind_icon);
 }
 
-int32_t DrawIcon(HDC context, int32_t x, int32_t y, HICON icon) {
-    return DrawIconEx(context, x, y, icon, 0, 0, 0, 0, DI_NORMAL);
-}
-
-int32_t DrawIconEx(HDC handle, int32_t x, int32_t y, HICON which, int32_t width, int32_t height, uint32_t,
-                   HBRUSH background, uint32_t flags) {
+int32_t DrawIcon(HDC handle, int32_t x, int32_t y, HICON which, int32_t width, int32_t height) {
     Context* context = contextOf(handle);
     const auto* icon = findAs<Icon>(which);
-    if (!context || !icon || !(flags & DI_NORMAL)) return 0;
+    if (!context || !icon) return 0;
     if (!context->picture && !context->target) return 1;
     return withinMemory(0, [&] {
         const POINT at = context->toPixels(POINT{x, y});
@@ -205,12 +178,7 @@ int32_t DrawIconEx(HDC handle, int32_t x, int32_t y, HICON which, int32_t width,
                       high = height ? context->heightInPixels(height) : icon->height;
         const RECT box{at.x, at.y, at.x + wide, at.y + high};
         if (box.isEmpty() || wide > 32767 || high > 32767) return 0;
-        if (background) {
-            Prepared brush;
-            prepareBrush(*context, background, brush);
-            if (brush.draws) fillBox(*context, box, brush.paint, just_paint);
-        }
-        drawIcon(*context, *icon, box, flags);
+        drawIcon(*context, *icon, box);
         return 1;
     });
 }

@@ -4,7 +4,6 @@
 #include <atomic>
 #include <cstdlib>
 #include <new>
-#include <utility>
 
 #include "toolkit/testing_screen.h"
 
@@ -45,7 +44,6 @@ Picture::~Picture() {
 }
 
 void Picture::changed(const RECT& box) try {
-    if (outside) outside->follow(*this, box.within({0, 0, width, height}));
     if (!watched_) return;
     const RECT inside = box.within({0, 0, width, height});
     const auto holds = [&](const RECT& each) { return inside.within(each) == inside; };

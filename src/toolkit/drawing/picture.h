@@ -14,16 +14,6 @@
 
 namespace platform::drawing {
 
-class Picture;
-
-// Pixels that the program also writes by itself: they are fetched before a picture is used, and follow what is drawn.
-class OutsideBits {
-public:
-    virtual ~OutsideBits() = default;
-    virtual void fetch(Picture& picture) = 0;
-    virtual void follow(const Picture& picture, const RECT& box) = 0;
-};
-
 class Picture {
 public:
     // Null when there is no memory for it, or a size is not between 1 and 32,767. All pixels are black at first.
@@ -41,8 +31,6 @@ public:
     // What was drawn since the presenter last took it; the first time all of it. Whoever changes pixels says where.
     void changed(const RECT& box);
     Region takeChanges();
-
-    std::unique_ptr<OutsideBits> outside;   // of `CreateDIBSection`
 
 private:
     Picture(int32_t width, int32_t height, int32_t scale, bool twoColors, uint32_t* pixels);

@@ -81,7 +81,7 @@ HBITMAP platform::bitmapOfIcon(HMODULE module, const char* name, int32_t width, 
     const HBITMAP bitmap = CreateCompatibleBitmap(WindowContext(0), width, height);
     const OnBitmap memory(bitmap);
     fill(memory, {0, 0, width, height}, ground);
-    DrawIconEx(memory, 0, 0, icon, width, height, 0, 0, DI_NORMAL);
+    DrawIcon(memory, 0, 0, icon, width, height);
     DestroyIcon(icon);
     return bitmap;
 }

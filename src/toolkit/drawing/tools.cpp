@@ -150,18 +150,3 @@ uint32_t RealizePalette(HDC handle) {
     if (Context* context = contextOf(handle)) context->records(Call::realize_palette, {});
     return 0;   // no colour of the screen ever changes for it
 }
-
-uint32_t GetNearestPaletteIndex(HPALETTE handle, COLORREF color) {
-    const auto* palette = findAs<Palette>(handle);
-    if (!palette) return 0xFFFFFFFF;   // no colour
-    const auto distance = [=](const PALETTEENTRY& entry) {
-        const auto square = [](int32_t difference) { return difference * difference; };
-        return square(entry.red - static_cast<int32_t>(color & 0xFF)) +
-               square(entry.green - static_cast<int32_t>(color >> 8 & 0xFF)) +
-               square(entry.blue - static_cast<int32_t>(color >> 16 & 0xFF));
-    };
-    const auto& all = palette->entries;
-    return static_cast<uint32_t>(
-        std::min_element(all.begin(), all.end(), [=](auto& a, auto& b) { return distance(a) < distance(b); }) -
-        all.begin());
-}

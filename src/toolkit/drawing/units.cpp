@@ -137,11 +137,6 @@ int32_t SetMapMode(HDC handle, int32_t mode) {
     return before;
 }
 
-int32_t GetMapMode(HDC handle) {
-    const Context* context = contextOf(handle);
-    return context ? context->mapMode : 0;
-}
-
 int32_t SetWindowOrgEx(HDC context, int32_t x, int32_t y, POINT* before) {
     return setOrigin(context, &Context::windowOrigin, {x, y}, before, Call::set_window_origin);
 }

@@ -241,31 +241,14 @@ int32_t draw(HDC handle, std::string_view text, RECT& rectangle, uint32_t format
 
 using namespace platform::drawing;
 
-int32_t DrawTextExA(HDC context, char* text, int32_t length, RECT* rectangle, uint32_t format, DRAWTEXTPARAMS* params) {
+int32_t DrawTextA(HDC context, const char* text, int32_t length, RECT* rectangle, uint32_t format) {
     if (!text || !rectangle || length < -1) return 0;
     const std::string_view whole(text, length < 0 ? std::strlen(text) : static_cast<size_t>(length));
     constexpr int32_t usual_tab = 8;
     int32_t tabLength = usual_tab;
-    if (format & DT_TABSTOP) {   // without a record it stands in the format, in place of other bits
-        tabLength = params ? params->tabLength : static_cast<int32_t>(format >> 8 & 0xFF);
-        if (!params) format &= ~0xFF00u;
+    if (format & DT_TABSTOP) {   // it stands in the format, in place of other bits
+        tabLength = static_cast<int32_t>(format >> 8 & 0xFF);
+        format &= ~0xFF00u;
     }
-    return withinMemory(0, [&] {
-        RECT inner = *rectangle;
-        if (params) {
-            inner.left += params->leftMargin;
-            inner.right -= params->rightMargin;
-            params->lengthDrawn = static_cast<uint32_t>(whole.size());
-        }
-        const int32_t height = draw(context, whole, inner, format, tabLength);
-        if (format & DT_CALCRECT) {
-            rectangle->right = inner.right + (params ? params->rightMargin : 0);
-            rectangle->bottom = inner.bottom;
-        }
-        return height;
-    });
-}
-
-int32_t DrawTextA(HDC context, const char* text, int32_t length, RECT* rectangle, uint32_t format) {
-    return DrawTextExA(context, const_cast<char*>(text), length, rectangle, format, nullptr);
+    return withinMemory(0, [&] { return draw(context, whole, *rectangle, format, tabLength); });
 }

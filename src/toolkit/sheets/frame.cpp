@@ -37,7 +37,7 @@ HBITMAP pictureOf(HICON icon) {
     const HBITMAP picture = CreateCompatibleBitmap(WindowContext(0), size, size);
     const OnBitmap context(picture);
     FillRect(context, &place, GetSysColorBrush(COLOR_MENU));
-    DrawIconEx(context, 0, 0, icon, size, size, 0, 0, DI_NORMAL);
+    DrawIcon(context, 0, 0, icon, size, size);
     return picture;
 }
 

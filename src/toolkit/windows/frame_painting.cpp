@@ -71,8 +71,8 @@ void drawCaption(HDC context, Frame frame, const Shown& shown) {
     text.left += 4;
     if (!frame.icon.isEmpty()) {
         const int32_t size = GetSystemMetrics(SM_CXSMICON);
-        DrawIconEx(context, frame.icon.left + (frame.icon.width() - size) / 2,
-                   frame.icon.top + (frame.icon.height() - size) / 2, shown.icon, size, size, 0, 0, DI_NORMAL);
+        DrawIcon(context, frame.icon.left + (frame.icon.width() - size) / 2,
+                 frame.icon.top + (frame.icon.height() - size) / 2, shown.icon, size, size);
         text.left = frame.icon.right + 2;
     }
     for (const RECT* right : {&frame.close, &frame.minimize})

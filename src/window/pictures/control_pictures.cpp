@@ -106,7 +106,7 @@ inline namespace application {
 void drawImage(const FN_CTLDATA& control, HDC context, int32_t x, int32_t y) {
     const auto& state = stateOf<PictureState>(control);
     if (state.icon)
-        DrawIconEx(context, x, y, state.icon, state.image->width, state.image->height, 0, 0, DI_NORMAL);
+        DrawIcon(context, x, y, state.icon, state.image->width, state.image->height);
     else if (state.image)
         osImageDraw(state.image, context, x, y);
 }

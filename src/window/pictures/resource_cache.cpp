@@ -1,7 +1,6 @@
 #include "window/pictures/resource_cache.h"
 
 #include <algorithm>
-#include <array>
 #include <cstring>
 #include <list>
 #include <string>
@@ -226,7 +225,7 @@ HBITMAP FN_ResCreateBitmapFromIcon(obThis* session, HWND window, const char* nam
     const platform::OnBitmap memory(bitmap);
     const RECT all{0, 0, width, height};
     FillRect(memory, &all, COLOR_BTNFACE + 1);
-    DrawIconEx(memory, 0, 0, icon, width, height, 0, 0, DI_NORMAL);
+    DrawIcon(memory, 0, 0, icon, width, height);
     FN_ResRelease(session, icon);
     entriesOf(session).push_back({.kind = Kind::bitmap_3d, .handle = bitmap, .isShared = false, .name = name});
     return bitmap;
