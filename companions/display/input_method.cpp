@@ -1,6 +1,5 @@
 #include "input_method.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <string>

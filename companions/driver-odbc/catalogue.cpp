@@ -10,7 +10,6 @@
 #include "catalogue_rows.h"
 #include "database/memory.h"
 #include "database/sql_text.h"
-#include "foundation/text/storage_text.h"
 #include "link.h"
 #include "names.h"
 #include "platform/text.h"

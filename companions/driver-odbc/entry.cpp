@@ -4,8 +4,6 @@
 
 #include <locale.h>
 
-#include <new>
-
 #include "link.h"
 #include "platform/hand_out.h"
 

@@ -1,6 +1,5 @@
 #include "markers.h"
 
-#include <algorithm>
 #include <string_view>
 
 #include "database/sql_scan.h"

@@ -12,7 +12,6 @@
 #include "database/sql_scan.h"
 #include "database/sql_text.h"
 #include "declared_call.h"
-#include "foundation/text/storage_text.h"
 #include "names.h"
 #include "platform/blanks.h"
 #include "requests.h"

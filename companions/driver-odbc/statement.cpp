@@ -8,7 +8,6 @@
 #include "catalogue_rows.h"
 #include "database/memory.h"
 #include "database/sql_scan.h"
-#include "foundation/text/storage_text.h"
 #include "names.h"
 #include "platform/text.h"
 #include "sqlite_guard.h"

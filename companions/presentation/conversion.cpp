@@ -10,7 +10,6 @@
 #include "foundation/formats/display_format.h"
 #include "foundation/formats/locale_settings.h"
 #include "platform/blanks.h"
-#include "platform/profile.h"
 #include "platform/real_digits.h"
 #include "platform/text.h"
 #include "velmorandine/cells.h"

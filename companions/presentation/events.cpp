@@ -1,10 +1,8 @@
 #include "events.h"
 
 #include <cstring>
-#include <vector>
 
 #include "class_fields.h"
-#include "foundation/export.h"
 #include "foundation/memory/skzheap.h"
 #include "handles.h"
 #include "objmgr/instances/instance_fields.h"

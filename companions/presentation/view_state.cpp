@@ -4,9 +4,7 @@
 #include <utility>
 
 #include "control/kept_places.h"
-#include "control/screen.h"
 #include "platform/within_memory.h"
-#include "toolkit/held_keys.h"
 #include "toolkit/window.h"
 
 namespace presentation {

@@ -41,7 +41,6 @@ private:
     intptr_t pass(uint32_t message, uintptr_t word = 0, intptr_t value = 0) const {   // to the list box
         return ListBox::procedure(window_, message, word, value);
     }
-    int32_t count() const { return static_cast<int32_t>(pass(LB_GETCOUNT)); }
     bool changesByPerson() const { return !(platform::styleOf(window_) & LBS_NOSEL); }
     CheckItem* itemAt(uintptr_t index) const;
     std::vector<int32_t> selected() const;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 #include <string>
-#include <vector>
 
 #include "controls/fonts/fonts.h"
 #include "foundation/files/settings.h"

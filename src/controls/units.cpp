@@ -1,6 +1,5 @@
 #include "controls/units.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <string>

@@ -8,7 +8,6 @@
 #include "database/sql_text.h"
 #include "database/statements.h"
 #include "foundation/text/storage_text.h"
-#include "platform/within_memory.h"
 
 using namespace database;
 

@@ -10,13 +10,10 @@
 #include "database/request.h"
 #include "database/sql_text.h"
 #include "database/statement_cache.h"
-#include "foundation/files/settings.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/upper_layers.h"
-#include "platform/file.h"
 #include "platform/late/machine_library.h"
 #include "platform/module.h"
-#include "platform/path.h"
 #include "platform/resources.h"
 #include "platform/text.h"
 

@@ -8,7 +8,6 @@
 #include "database/memory.h"
 #include "database/request.h"
 #include "foundation/text/storage_text.h"
-#include "platform/text.h"
 #include "platform/within_memory.h"
 
 namespace database {

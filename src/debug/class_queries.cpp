@@ -1,8 +1,6 @@
 // What a session's classes declare, as development tools ask for it: classes by name and of objects, functions, events and
 // enumerations (velmorandine/inspection.h).
 
-#include <exception>
-
 #include "debug/hand_out.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/arrays.h"

@@ -6,8 +6,6 @@
 
 #include "velmorandine/inspection.h"
 
-#include <exception>
-
 #include "debug/hand_out.h"
 #include "debug/watchpoints.h"
 #include "engine/loop/frames.h"

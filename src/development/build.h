@@ -15,7 +15,6 @@
 #include <string>
 
 #include "objmgr/build_parameters.h"
-#include "objmgr/classes/class_id.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/session/session.h"
 

@@ -4,13 +4,11 @@
 // what it needs (startup.h), then the groups and the resources. Closing it appends it to the stub program. A launcher
 // also has objects that nothing in the application refers to.
 
-#include <algorithm>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "development/build.h"
-#include "objmgr/classes/classes.h"
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/group_io.h"
 #include "objmgr/groups/group_loader.h"

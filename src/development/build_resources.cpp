@@ -12,7 +12,6 @@
 #include "development/build.h"
 #include "engine/presentation_engine.h"
 #include "foundation/files/osfile.h"
-#include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_tables.h"

@@ -1,6 +1,5 @@
 #include "development/control_sizes.h"
 
-#include <algorithm>
 #include <cstring>
 
 #include "toolkit/drawing.h"

@@ -8,7 +8,6 @@
 
 #include "engine/opcodes/opcodes.h"
 #include "foundation/process/trace.h"
-#include "objmgr/classes/array_records.h"
 #include "objmgr/classes/class_records.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/groups/group_table.h"

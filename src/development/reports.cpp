@@ -5,7 +5,6 @@
 #include <cstring>
 
 #include "development/build.h"
-#include "foundation/text/multibyte.h"
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/link.h"

@@ -6,7 +6,6 @@
 #include <functional>
 
 #include "native/cells.h"
-#include "native/instance.h"
 #include "native/lists.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/values.h"

@@ -1,7 +1,5 @@
 // What went wrong: exceptions with a message, and what a script's error said.
 
-#include <memory>
-
 #include "native/cells.h"
 #include "platform/text.h"
 

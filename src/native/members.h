@@ -9,7 +9,6 @@
 #include "engine/calls/repeated_call.h"
 #include "engine/calls/routine_execution.h"
 #include "objmgr/values/cell.h"
-#include "velmorandine/native.h"
 
 namespace native {
 

@@ -8,7 +8,6 @@
 
 #pragma once
 
-#include <exception>
 #include <utility>
 
 #include "platform/counted.h"

@@ -2,12 +2,10 @@
 
 #include <vector>
 
-#include "objmgr/instances/holders.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/value_data.h"
 #include "ole/status.h"
-#include "ole/system_classes.h"
 #include "ole/value_types.h"
 #include "ole/values.h"
 

@@ -1,7 +1,6 @@
 #include "ole/script_objects.h"
 
 #include <algorithm>
-#include <memory>
 #include <optional>
 
 #include "engine/calls/calls.h"

@@ -11,7 +11,6 @@
 #include "platform/compound/element.h"
 #include "platform/compound/format.h"
 #include "platform/file.h"
-#include "platform/text.h"
 #include "platform/within_memory.h"
 #include "toolkit/embedding/texts.h"
 #include "toolkit/list_controls.h"

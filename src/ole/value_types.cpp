@@ -3,10 +3,8 @@
 #include <cmath>
 #include <cstring>
 
-#include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session.h"
-#include "objmgr/values/types.h"
 #include "ole/dispatcher.h"
 #include "ole/recordsets.h"
 #include "ole/script_objects.h"

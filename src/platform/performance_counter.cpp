@@ -6,7 +6,6 @@
 
 #include <ctime>
 
-#include <algorithm>
 #include <cstdio>
 #include <cstring>
 

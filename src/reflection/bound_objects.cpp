@@ -1,6 +1,5 @@
 #include "reflection/bound_objects.h"
 
-#include <memory>
 #include <unordered_map>
 #include <utility>
 

@@ -2,8 +2,6 @@
 
 #include "reflection/definitions.h"
 
-#include <algorithm>
-
 #include "class_fields.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"

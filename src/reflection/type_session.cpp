@@ -1,6 +1,5 @@
 #include "reflection/type_session.h"
 
-#include <algorithm>
 #include <exception>
 #include <utility>
 

@@ -3,8 +3,6 @@
 
 #pragma once
 
-#include <optional>
-
 #include "class_fields.h"
 #include "reflection/definitions.h"
 

@@ -7,7 +7,6 @@
 
 #include "class_fields.h"
 #include "engine/calls/routine_execution.h"
-#include "foundation/objects/counted.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/name_search.h"

@@ -9,7 +9,6 @@
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
-#include "platform/clock.h"
 #include "platform/near.h"
 #include "platform/thread.h"
 #include "platform/wait.h"

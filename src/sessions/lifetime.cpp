@@ -5,7 +5,6 @@
 
 #include "sessions/lifetime.h"
 
-#include <new>
 #include <utility>
 
 #include "engine/calls/call_stack.h"
@@ -15,7 +14,6 @@
 #include "foundation/process/tasks.h"
 #include "foundation/process/trace.h"
 #include "objmgr/build_parameters.h"
-#include "objmgr/classes/name_search.h"
 #include "objmgr/groups/compiler_library.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/group_table.h"

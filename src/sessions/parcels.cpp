@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <utility>
 
 #include "class_fields.h"
 #include "engine/calls/argument_binding.h"
@@ -14,7 +13,6 @@
 #include "objmgr/classes/field_places.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/errors.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"

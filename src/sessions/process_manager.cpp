@@ -12,7 +12,6 @@
 #include "objmgr/session/parents.h"
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
-#include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "platform/com.h"
 #include "platform/thread.h"

@@ -2,7 +2,6 @@
 
 #pragma once
 
-#include <iterator>
 #include <list>
 #include <unordered_map>
 

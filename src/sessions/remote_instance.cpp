@@ -1,7 +1,6 @@
 #include "sessions/remote_instance.h"
 
 #include <algorithm>
-#include <exception>
 #include <string>
 #include <utility>
 #include <vector>

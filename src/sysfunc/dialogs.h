@@ -3,7 +3,6 @@
 #pragma once
 
 #include "objmgr/session/session.h"
-#include "toolkit/window.h"
 
 namespace sysfunc {
 

@@ -1,8 +1,6 @@
 // Reading and writing the registry. A script names a key in one text: the root, a backslash, and the path below it.
 
 #include <cstring>
-#include <iterator>
-#include <utility>
 
 #include "foundation/text/multibyte.h"
 #include "objmgr/handlers/call.h"

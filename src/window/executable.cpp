@@ -2,7 +2,6 @@
 
 #include <cstring>
 #include <exception>
-#include <string>
 
 #include "engine/calls/host_locale.h"
 #include "engine/run_control.h"

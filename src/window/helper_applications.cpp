@@ -10,7 +10,6 @@
 #include "engine/calls/routine_execution.h"
 #include "objmgr/values/values.h"
 #include "platform/lock.h"
-#include "platform/within_memory.h"
 #include "sessions/dispatch.h"
 #include "toolkit/window.h"
 #include "window/runtime.h"

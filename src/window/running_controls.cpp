@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <iterator>
 
 #include "engine/presentation_engine.h"
 #include "ole/delivered.h"

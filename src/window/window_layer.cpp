@@ -1,7 +1,5 @@
 #include "window/window_layer.h"
 
-#include <iterator>
-
 #include "controls/look/control_look.h"
 #include "foundation/files/settings.h"
 #include "foundation/process/attach.h"

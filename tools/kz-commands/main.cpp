@@ -3,7 +3,6 @@
 // It is thin: each command calls the library's exported functions and says in words what came of it. What goes wrong is
 // said on the standard error stream, and the exit status is then 1, or 2 for a command that was not understood.
 
-#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>

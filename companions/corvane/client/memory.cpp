@@ -1,8 +1,6 @@
 // The memory that passes between the library and its callers: blocks of the run time's heap.
 
 #include <cstring>
-#include <exception>
-#include <string>
 
 #include "appserver/client_library/client_library.h"
 #include "foundation/memory/skzheap.h"

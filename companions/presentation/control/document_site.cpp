@@ -5,7 +5,6 @@
 #include "control/documents.h"
 #include "control/screen.h"
 #include "foundation/memory/skzheap.h"
-#include "platform/near.h"
 #include "platform/within_memory.h"
 #include "toolkit/sheets.h"
 #include "toolkit/window.h"

@@ -6,8 +6,6 @@
 
 #include "conversion.h"
 #include "foundation/dates/datetime.h"
-#include "toolkit/controls.h"
-#include "toolkit/user.h"
 #include "toolkit/window.h"
 
 namespace presentation {

@@ -20,7 +20,6 @@
 #include "rows/ordering.h"
 #include "text/attributes.h"
 #include "text/text.h"
-#include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/layout_units.h"
 #include "toolkit/window.h"

@@ -12,10 +12,7 @@
 #include "rows/files.h"
 #include "rows/items.h"
 #include "text/attributes.h"
-#include "toolkit/input.h"
 #include "toolkit/list_controls.h"
-#include "toolkit/window.h"
-#include "view/painting.h"
 
 namespace presentation {
 

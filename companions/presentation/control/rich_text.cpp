@@ -1,6 +1,5 @@
 #include "control/rich_text.h"
 
-#include "foundation/export.h"
 #include "handles.h"
 #include "platform/module.h"
 #include "platform/within_memory.h"

@@ -5,8 +5,6 @@
 
 #include "toolkit/window.h"
 
-#include <utility>
-
 #include "children.h"
 #include "control/documents.h"
 #include "control/field.h"
@@ -19,7 +17,6 @@
 #include "graph/graph.h"
 #include "handles.h"
 #include "objmgr/session/after_scripts.h"
-#include "platform/near.h"
 #include "platform/within_memory.h"
 #include "text/attributes.h"
 #include "toolkit/contexts.h"
@@ -28,7 +25,6 @@
 #include "toolkit/input.h"
 #include "toolkit/leaving.h"
 #include "toolkit/look.h"
-#include "toolkit/menu.h"
 #include "toolkit/messages/dispatching.h"
 #include "view/layout.h"
 #include "view/painting.h"

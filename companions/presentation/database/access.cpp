@@ -13,7 +13,6 @@
 #include "objmgr/classes/variables.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session.h"
-#include "objmgr/session/session_memory.h"
 #include "platform/text.h"
 #include "text/text.h"
 #include "toolkit/message.h"

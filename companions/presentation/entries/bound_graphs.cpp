@@ -4,7 +4,6 @@
 
 #include "controls/choices/colors.h"
 #include "controls/graph.h"
-#include "foundation/export.h"
 #include "graph/graph.h"
 #include "platform/within_memory.h"
 

@@ -3,11 +3,9 @@
 // `handle` is the number of a window or of an object (handles.h). A failure is negative.
 
 #include "conversion.h"
-#include "foundation/export.h"
 #include "handles.h"
 #include "platform/hand_out.h"
 #include "platform/within_memory.h"
-#include "rows/items.h"
 
 using namespace presentation;
 

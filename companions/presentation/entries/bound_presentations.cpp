@@ -4,9 +4,7 @@
 
 #include <cstring>
 
-#include "children.h"
 #include "control/rich_text.h"
-#include "foundation/export.h"
 #include "foundation/memory/skzheap.h"
 #include "handles.h"
 #include "platform/hand_out.h"

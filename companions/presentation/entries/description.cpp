@@ -1,7 +1,6 @@
 // The text of a presentation: asking and changing it, also attribute by attribute.
 
 #include <algorithm>
-
 #include "children.h"
 #include "class_fields.h"
 #include "control/rich_text.h"

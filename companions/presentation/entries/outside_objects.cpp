@@ -2,7 +2,6 @@
 // layer of that by notices, and the layer fills in the record.
 
 #include "control/documents.h"
-#include "foundation/export.h"
 #include "handles.h"
 #include "ole/controls/control_functions.h"
 #include "platform/within_memory.h"

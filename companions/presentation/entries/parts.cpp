@@ -4,7 +4,6 @@
 // step, for which there is another object. `data` are the items of a column.
 
 #include <algorithm>
-
 #include "class_fields.h"
 #include "control/rich_text.h"
 #include "conversion.h"

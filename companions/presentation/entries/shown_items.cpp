@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "control/kept_places.h"
 #include "expressions/computed_parts.h"
-#include "foundation/export.h"
 #include "handles.h"
 #include "platform/hand_out.h"
 #include "platform/within_memory.h"

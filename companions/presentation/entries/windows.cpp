@@ -1,14 +1,10 @@
 // Windows for presentations, and what the run time asks of them by the number of a window or an object.
 
 #include "control/control.h"
-#include "foundation/export.h"
 #include "handles.h"
-#include "objmgr/instances/instance_fields.h"
-#include "objmgr/instances/instances.h"
 #include "platform/hand_out.h"
 #include "platform/within_memory.h"
 #include "printing/printing.h"
-#include "toolkit/window.h"
 
 using namespace presentation;
 

@@ -13,10 +13,8 @@
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/overloads.h"
 #include "objmgr/groups/link.h"
-#include "objmgr/handlers/call.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/call_frames.h"
-#include "objmgr/session/session_memory.h"
 #include "text/attributes.h"
 
 namespace presentation {

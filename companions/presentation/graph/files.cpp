@@ -7,11 +7,9 @@
 #include "conversion.h"
 #include "graph/graph.h"
 #include "rows/fields.h"
-#include "text/text.h"
 #include "toolkit/clipboard_text.h"
 #include "toolkit/contexts.h"
 #include "toolkit/user.h"
-#include "toolkit/window.h"
 
 namespace presentation {
 

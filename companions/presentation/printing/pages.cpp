@@ -15,7 +15,6 @@
 #include "control/control.h"
 #include "control/kept_places.h"
 #include "control/rich_text.h"
-#include "controls/printing/print_dialog.h"
 #include "controls/printing/print_job.h"
 #include "controls/printing/printers.h"
 #include "expressions/computed_parts.h"

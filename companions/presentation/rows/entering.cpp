@@ -11,7 +11,6 @@
 #include "objmgr/values/text_parts.h"
 #include "platform/blanks.h"
 #include "platform/text.h"
-#include "platform/within_memory.h"
 #include "text/attributes.h"
 #include "view/painting.h"
 

@@ -14,7 +14,6 @@
 #include "rows/items.h"
 #include "rows/state_blobs.h"
 #include "toolkit/clipboard_text.h"
-#include "toolkit/user.h"
 
 namespace presentation {
 

@@ -8,7 +8,6 @@
 #include "platform/counted.h"
 #include "text/attributes.h"
 #include "text/text.h"
-#include "velmorandine/cells.h"
 
 namespace presentation {
 

@@ -1,8 +1,5 @@
 // Reads whole texts and changes. Both are items with paths; a change finds what is there, where a whole text makes new parts.
 
-#include <algorithm>
-#include <charconv>
-
 #include "text/paths.h"
 #include "text/scanner.h"
 #include "text/text.h"

@@ -1,7 +1,5 @@
 // Writes a description down again, and answers for its attributes.
 
-#include <algorithm>
-
 #include "text/paths.h"
 #include "text/scanner.h"
 #include "text/text.h"

@@ -1,7 +1,5 @@
 #include "control/places.h"
 
-#include <algorithm>
-
 #include "platform/text.h"
 
 namespace richtext {

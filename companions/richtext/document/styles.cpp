@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <string>
 
 #include "controls/choices/colors.h"
 #include "foundation/text/names.h"

@@ -3,7 +3,6 @@
 // While the control is open, its editor has their values. The object's fields follow, so that a script reads there what holds.
 
 #include <type_traits>
-
 #include "controls/choices/colors.h"
 #include "entries/entries.h"
 #include "objmgr/instances/instance_fields.h"

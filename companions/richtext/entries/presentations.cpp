@@ -1,6 +1,5 @@
 // Letters of presentations, which the presentation engine asks for. Each has its presentation's number.
 
-#include "control/clipboard.h"
 #include "foundation/export.h"
 #include "platform/within_memory.h"
 #include "printing/printing.h"

@@ -6,7 +6,6 @@
 #include "controls/fonts/fonts.h"
 #include "toolkit/contexts.h"
 #include "toolkit/fonts/letter_order.h"
-#include "toolkit/window.h"
 
 namespace richtext {
 

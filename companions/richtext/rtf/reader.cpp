@@ -51,7 +51,6 @@ public:
     }
 
 private:
-    State& state() { return state_; }
     Fragment& story() { return stories_[static_cast<size_t>(band_)]; }
     Paragraph& current() { return story().back(); }
 

@@ -8,7 +8,6 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session.h"
-#include "objmgr/session/session_memory.h"
 #include "sessions/session_object.h"
 
 namespace corvane {

@@ -10,7 +10,6 @@
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/field_places.h"
 #include "objmgr/groups/groups.h"
-#include "objmgr/instances/holders.h"
 #include "objmgr/values/types.h"
 #include "objmgr/values/values.h"
 

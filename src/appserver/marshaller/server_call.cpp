@@ -1,7 +1,5 @@
 // The called end: reads the arguments as the routine declares them, and writes what came of it.
 
-#include <algorithm>
-
 #include "appserver/component/current_call.h"
 #include "appserver/marshaller/call_base.h"
 #include "engine/calls/argument_binding.h"

@@ -13,8 +13,6 @@
 
 #pragma once
 
-#include <span>
-
 #include "appserver/client_library/stream.h"
 #include "distrib/protocol/value_trace.h"
 #include "objmgr/session/session.h"

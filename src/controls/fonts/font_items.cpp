@@ -2,7 +2,6 @@
 
 #include <strings.h>
 
-#include <algorithm>
 #include <string>
 
 #include "controls/bitmap_colors.h"

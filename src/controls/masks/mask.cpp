@@ -10,7 +10,6 @@
 #include "controls/masks/regional_masks.h"
 #include "controls/masks/values.h"
 #include "foundation/formats/display_format.h"
-#include "platform/text.h"
 
 using masks::Input;
 

@@ -10,7 +10,6 @@
 #include "platform/text.h"
 #include "toolkit/controls/edit.h"
 #include "toolkit/editing_keys.h"
-#include "toolkit/input.h"
 #include "toolkit/user.h"
 
 using namespace masks;

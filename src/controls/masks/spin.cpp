@@ -9,12 +9,10 @@
 #include "controls/masks/masked_edit.h"
 #include "controls/masks/reading.h"
 #include "foundation/process/attach.h"
-#include "foundation/text/storage_text.h"
 #include "platform/near.h"
 #include "platform/within_memory.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
-#include "toolkit/leaving.h"
 #include "toolkit/look.h"
 #include "toolkit/user.h"
 

@@ -11,7 +11,6 @@
 #include "controls/masks/reading.h"
 #include "controls/masks/typing.h"
 #include "foundation/formats/locale_settings.h"
-#include "platform/text.h"
 
 namespace masks {
 

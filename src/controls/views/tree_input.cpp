@@ -2,9 +2,7 @@
 
 #include "controls/views/items.h"
 #include "controls/views/tree_control.h"
-#include "platform/text.h"
 #include "toolkit/input.h"
-#include "toolkit/leaving.h"
 #include "toolkit/look.h"
 
 using namespace platform;

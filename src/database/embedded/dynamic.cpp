@@ -9,7 +9,6 @@
 #include "database/embedded/execution.h"
 #include "database/sql_scan.h"
 #include "database/statements.h"
-#include "objmgr/classes/arrays.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/array_values.h"

@@ -1,6 +1,5 @@
 #include "database/embedded/execution.h"
 
-#include "database/memory.h"
 #include "database/request.h"
 #include "database/statements.h"
 

@@ -3,7 +3,6 @@
 #include "database/statements.h"
 #include "database/connection.h"
 #include "database/embedded/execution.h"
-#include "platform/within_memory.h"
 
 using namespace embedded_sql;
 

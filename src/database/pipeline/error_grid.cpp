@@ -14,7 +14,6 @@
 #include "foundation/formats/display_format.h"
 #include "foundation/formats/locale_settings.h"
 #include "objmgr/session/session_parts.h"
-#include "platform/near.h"
 #include "platform/real_digits.h"
 #include "toolkit/window.h"
 

@@ -16,7 +16,6 @@
 #include "database/sql_scan.h"
 #include "database/statement_cache.h"
 #include "database/statements.h"
-#include "foundation/text/storage_text.h"
 #include "platform/within_memory.h"
 
 using namespace database;

@@ -1,7 +1,5 @@
 #include "debug/tracing/trace_names.h"
 
-#include <algorithm>
-
 #include "foundation/files/osfile.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"

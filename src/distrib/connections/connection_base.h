@@ -5,17 +5,14 @@
 
 #pragma once
 
-#include <string>
 #include <utility>
 #include <vector>
 
 #include "distrib/connections/distributed_connection.h"
 #include "distrib/connections/remote_session.h"
-#include "distrib/connections/session_replies.h"
 #include "distrib/connections/traced_object.h"
 #include "distrib/protocol/call_object.h"
 #include "engine/error_records.h"
-#include "objmgr/errors.h"
 #include "platform/counted.h"
 #include "sessions/request_queue.h"
 

@@ -7,7 +7,6 @@
 // What an answer says is believed no more than a request: results and variables get values of their declared types alone.
 
 #include <new>
-#include <optional>
 #include <utility>
 #include <vector>
 

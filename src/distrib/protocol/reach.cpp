@@ -7,7 +7,6 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/implementations.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/session/session.h"
 #include "sessions/process_manager.h"
 #include "sessions/remote_instance.h"

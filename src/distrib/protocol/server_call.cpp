@@ -4,7 +4,6 @@
 // may be passed to other sessions at all. For everything else the answer is that of something that isn't there. Arguments are
 // converted to what the routine declares, or refused: the routine itself believes its declaration.
 
-#include <algorithm>
 #include <new>
 #include <string>
 #include <vector>
@@ -21,7 +20,6 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/fields.h"
 #include "objmgr/classes/function_tables.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session.h"

@@ -1,7 +1,6 @@
 #include "distrib/protocol/items.h"
 #include "distrib/protocol/value_trace.h"
 #include "distrib/protocol/values.h"
-#include "objmgr/values/types.h"
 
 using session_calls::Parcel;
 

@@ -7,7 +7,6 @@
 #include "distrib/transport/listener.h"
 
 #include <algorithm>
-#include <new>
 #include <vector>
 
 #include "distrib/transport/connection_object.h"

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <atomic>
 #include <list>
-#include <new>
 #include <string>
 #include <vector>
 

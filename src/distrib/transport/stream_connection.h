@@ -11,7 +11,6 @@
 #include <atomic>
 
 #include "distrib/transport/connection.h"
-#include "distrib/transport/listener.h"
 #include "distrib/transport/socket_readers.h"
 #include "platform/counted.h"
 #include "platform/sockets.h"

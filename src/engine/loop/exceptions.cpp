@@ -3,7 +3,6 @@
 #include "engine/loop/exceptions.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "engine/loop/abandoned_entries.h"
 #include "engine/loop/frames.h"

@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <new>
 
 #include "engine/loop/debug_stops.h"
 #include "engine/loop/debugging.h"
@@ -28,7 +27,6 @@ using interpreter::completed;
 using interpreter::failed;
 using interpreter::goesOn;
 using interpreter::Outcome;
-using interpreter::uncaught;
 
 constexpr int32_t no_line = 0xFFFF;
 constexpr int32_t trace_stack = 30;

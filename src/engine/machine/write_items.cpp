@@ -3,8 +3,6 @@
 // Before an item can be found, its array has to be: a variable's, or the one that an argument by reference stands for. Those
 // that are used most stay in registers of the processor (homes.cpp).
 
-#include <algorithm>
-
 #include "engine/machine/writer.h"
 #include "objmgr/classes/array_records.h"
 #include "objmgr/instances/local_instance.h"

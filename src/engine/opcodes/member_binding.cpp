@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <utility>
 
 #include "engine/calls/script_calls.h"
 #include "objmgr/classes/class_tables.h"

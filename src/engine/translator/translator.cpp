@@ -15,7 +15,6 @@
 #include "engine/loop/structures.h"
 
 #include <algorithm>
-#include <string_view>
 
 #include "engine/machine/machine.h"
 #include "engine/opcodes/effects.h"

@@ -4,7 +4,6 @@
 #include "foundation/containers/growblk.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cstring>
 
 namespace {

@@ -5,7 +5,6 @@
 // month and day. The caller's record is written only when the whole text was understood.
 
 #include <cstring>
-#include <iterator>
 
 #include "foundation/dates/datetime.h"
 #include "foundation/formats/locale_settings.h"

@@ -1,7 +1,5 @@
 // A block of bytes that never changes.
 
-#include <algorithm>
-
 #include "foundation/objects/text_parts.h"
 #include "velmorandine/utilities.h"
 

@@ -4,7 +4,6 @@
 #include <cctype>
 #include <cstdio>
 #include <cstring>
-#include <vector>
 
 #include "foundation/registries/registry_values.h"
 

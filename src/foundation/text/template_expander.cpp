@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cstring>
 #include <new>
-#include <string>
 #include <string_view>
 
 #include "foundation/memory/skzheap.h"

@@ -16,7 +16,6 @@
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/instances/field_values.h"
 #include "objmgr/session/session.h"
-#include "objmgr/upper_layers.h"
 
 namespace {
 

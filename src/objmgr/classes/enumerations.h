@@ -9,7 +9,6 @@
 
 #pragma once
 
-#include "foundation/containers/growblk.h"
 #include "foundation/containers/sorting.h"
 #include "objmgr/classes/class_records.h"
 #include "velmorandine/inspection.h"   // OB_ENUM_INFO

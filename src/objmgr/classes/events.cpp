@@ -15,7 +15,6 @@
 #include "objmgr/classes/system_events.h"
 #include "objmgr/classes/work_text.h"
 #include "objmgr/groups/constant_pool.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/groups/source.h"
 #include "objmgr/session/session.h"

@@ -19,7 +19,6 @@
 #include "objmgr/classes/field_places.h"
 #include "objmgr/classes/fields.h"
 #include "objmgr/classes/variables.h"
-#include "objmgr/classes/work_text.h"
 #include "objmgr/instances/field_values.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"

@@ -23,7 +23,6 @@
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/types.h"
-#include "platform/text.h"
 
 using namespace classes;
 

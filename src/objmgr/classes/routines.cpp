@@ -5,7 +5,6 @@
 
 #include "objmgr/classes/routines.h"
 
-#include <algorithm>
 #include <cstring>
 #include <utility>
 

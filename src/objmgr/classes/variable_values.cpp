@@ -4,8 +4,6 @@
 // To give a variable its value may run a script, and that may declare variables: so an entry is looked up again in each
 // round.
 
-#include <utility>
-
 #include "objmgr/classes/array_constants.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/variables.h"

@@ -22,7 +22,6 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/link.h"
-#include "objmgr/library/library.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_state.h"
 

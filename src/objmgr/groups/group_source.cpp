@@ -28,7 +28,6 @@
 namespace {
 
 constexpr int32_t trace_errors = 0;
-constexpr uint32_t continued_block = 2;
 constexpr uint16_t routine_kind_bits = 0x003E;   // of a routine's name: 0 for one with a script
 
 struct Type {

@@ -29,7 +29,6 @@
 #include "platform/file_name.h"
 #include "platform/module.h"
 #include "platform/path.h"
-#include "platform/text.h"
 #include "platform/within_memory.h"
 
 namespace {

@@ -18,7 +18,6 @@
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_parts.h"
-#include "platform/text.h"
 
 namespace {
 

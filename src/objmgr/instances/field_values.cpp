@@ -14,7 +14,6 @@
 #include "objmgr/instances/structure_code.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/moments.h"
-#include "objmgr/values/texts.h"
 #include "objmgr/values/value_data.h"
 #include "objmgr/values/values.h"
 

@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <new>
 #include <utility>
 
 #include "foundation/process/trace.h"
@@ -32,7 +31,6 @@
 #include "objmgr/instances/result_set.h"
 #include "objmgr/session/interruption.h"
 #include "objmgr/upper_layers.h"
-#include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
 #include "objmgr/values/values.h"
 #include "platform/meanwhile.h"

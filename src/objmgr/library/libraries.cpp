@@ -1,11 +1,9 @@
 // Making, deleting and describing whole libraries.
 
-#include "foundation/text/multibyte.h"
 #include "objmgr/library/entries.h"
 #include "objmgr/library/new_library.h"
 #include "objmgr/library/open.h"
 #include "platform/file_name.h"
-#include "platform/path.h"
 
 #include <exception>
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "foundation/text/multibyte.h"
 #include "objmgr/library/check.h"
 #include "objmgr/library/new_library.h"
 #include "platform/clock.h"

@@ -3,7 +3,6 @@
 // What is to be listed is gathered first and handed out then, so a callback may change the library through another
 // opening. Meanwhile the library counts as having an entry open.
 
-#include <algorithm>
 #include <exception>
 
 #include "foundation/text/regexpr.h"

@@ -1,7 +1,5 @@
 #include "objmgr/library/node.h"
 
-#include <algorithm>
-
 #include "foundation/text/multibyte.h"
 
 using namespace library;

@@ -6,7 +6,6 @@
 
 #pragma once
 
-#include <string_view>
 #include <vector>
 
 #include "objmgr/library/layout.h"

@@ -5,7 +5,6 @@
 #include <cstring>
 
 #include "foundation/process/trace.h"
-#include "foundation/text/multibyte.h"
 
 namespace {
 

@@ -10,7 +10,6 @@
 #include "foundation/process/oscall.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/values/array_values.h"
-#include "objmgr/values/types.h"
 #include "objmgr/values/value_data.h"
 #include "objmgr/values/values.h"
 

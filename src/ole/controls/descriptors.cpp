@@ -5,12 +5,10 @@
 #include "platform/components.h"
 #include "platform/counted.h"
 #include "platform/global.h"
-#include "platform/text.h"
 #include "toolkit/embedding/texts.h"
 #include "toolkit/user.h"
 
 using platform::callOutside;
-using platform::Counted;
 using platform::query;
 using platform::embedding::utf8Text;
 using platform::embedding::wideText;

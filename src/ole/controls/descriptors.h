@@ -4,7 +4,6 @@
 
 #include <string>
 
-#include "ole/controls/records.h"
 #include "toolkit/embedding.h"
 
 // Blocks that are handed out are the caller's; 0 for none.

@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <memory>
 
-#include "class_fields.h"
 #include "engine/calls/error_event.h"
 #include "engine/calls/routine_execution.h"
 #include "objmgr/instances/holders.h"
@@ -22,7 +21,6 @@
 #include "ole/value_types.h"
 #include "ole/values.h"
 #include "platform/resources.h"
-#include "platform/text.h"
 
 using namespace ole;
 using platform::callOutside;

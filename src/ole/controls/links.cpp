@@ -3,9 +3,7 @@
 #include "ole/controls/control.h"
 #include "ole/controls/sites.h"
 #include "platform/components.h"
-#include "toolkit/controls.h"
 #include "toolkit/dialogs/own_state.h"
-#include "toolkit/embedding/texts.h"
 #include "toolkit/user/box_window.h"
 #include "toolkit/window.h"
 

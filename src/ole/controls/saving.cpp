@@ -7,7 +7,6 @@
 #include "ole/controls/sites.h"
 #include "platform/compound.h"
 #include "platform/file.h"
-#include "platform/global.h"
 #include "platform/meanwhile.h"
 #include "toolkit/embedding/texts.h"
 #include "toolkit/user.h"

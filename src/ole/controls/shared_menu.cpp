@@ -7,7 +7,6 @@
 
 #include "ole/controls/control.h"
 #include "ole/controls/site_calls.h"
-#include "platform/text.h"
 #include "toolkit/menu.h"
 #include "toolkit/sheets.h"
 #include "toolkit/window.h"

@@ -2,7 +2,6 @@
 
 #include "ole/controls/site_calls.h"
 
-#include "class_fields.h"
 #include "objmgr/instances/instance_fields.h"
 #include "toolkit/window.h"
 

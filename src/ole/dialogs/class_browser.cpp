@@ -18,7 +18,6 @@
 #include "ole/dialogs/toolbox_pictures.h"
 #include "ole/member_lists.h"
 #include "ole/status.h"
-#include "ole/type_libraries.h"
 #include "platform/components.h"
 #include "platform/resources.h"
 #include "platform/text.h"

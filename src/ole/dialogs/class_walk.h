@@ -9,7 +9,6 @@
 #include <string>
 #include <vector>
 
-#include "platform/registry.h"
 #include "velmorandine/com.h"
 
 namespace ole {

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "platform/file.h"
-#include "platform/path.h"
 #include "platform/resources.h"
 #include "toolkit/common_dialogs.h"
 #include "toolkit/user.h"

@@ -1,6 +1,5 @@
 #include "ole/dialogs/insert_object.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "controls/property_sheets/ready_pages.h"
@@ -8,7 +7,6 @@
 #include "ole/dialogs/picture_windows.h"
 #include "platform/near.h"
 #include "platform/resources.h"
-#include "platform/text.h"
 #include "platform/within_memory.h"
 #include "toolkit/list_controls.h"
 #include "toolkit/user/box_window.h"

@@ -9,7 +9,6 @@
 
 #include "platform/types.h"
 #include "velmorandine/com.h"
-#include "velmorandine/export.h"
 
 inline constexpr uint32_t insert_page_control = 1, insert_page_new = 2, insert_page_file = 4;
 inline constexpr int32_t insert_chosen = 1, insert_cancelled = 2;

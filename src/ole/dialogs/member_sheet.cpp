@@ -1,6 +1,5 @@
 #include "ole/dialogs/member_sheet.h"
 
-#include <algorithm>
 #include <memory>
 #include <string>
 

@@ -4,7 +4,6 @@
 #include <cstdlib>
 
 #include "ole/dialogs/toolbox_pictures.h"
-#include "platform/global.h"
 #include "platform/within_memory.h"
 #include "toolkit/contexts.h"
 #include "toolkit/embedding.h"

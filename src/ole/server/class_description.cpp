@@ -1,12 +1,10 @@
 #include "ole/server/class_description.h"
 
-#include <algorithm>
 #include <fstream>
 
 #include "objmgr/classes/member_lists.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/types.h"
-#include "ole/status.h"
 #include "ole/value_types.h"
 #include "platform/components.h"
 #include "platform/path.h"

@@ -3,7 +3,6 @@
 #include <iterator>
 
 #include "engine/calls/routine_execution.h"
-#include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_memory.h"

@@ -12,17 +12,12 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
-#include "objmgr/values/references.h"
-#include "objmgr/values/values.h"
-#include "ole/application.h"
 #include "ole/arrays.h"
 #include "ole/dispatcher.h"
 #include "ole/script_objects.h"
 #include "ole/values.h"
 #include "platform/components.h"
 #include "velmorandine/inspection.h"
-
-using platform::Counted;
 
 namespace {
 

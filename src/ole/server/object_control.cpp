@@ -3,7 +3,6 @@
 #include "engine/embedded_sql.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/classes/system_events.h"
-#include "objmgr/instances/instances.h"
 #include "objmgr/values/values.h"
 #include "ole/script_objects.h"
 #include "velmorandine/inspection.h"

@@ -2,7 +2,6 @@
 
 #include "engine/calls/routine_execution.h"
 #include "objmgr/session/session.h"
-#include "objmgr/upper_layers.h"
 #include "ole/application.h"
 #include "ole/delivered.h"
 #include "ole/script_objects.h"

@@ -4,7 +4,6 @@
 
 #include <charconv>
 #include <fstream>
-#include <optional>
 #include <sstream>
 
 #include "platform/components.h"

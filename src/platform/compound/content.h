@@ -11,7 +11,6 @@
 #include <vector>
 
 #include "platform/compound/source.h"
-#include "platform/types.h"
 
 namespace compound {
 

@@ -2,7 +2,6 @@
 
 #include <cstring>
 #include <initializer_list>
-#include <utility>
 
 #include "class_fields.h"
 #include "objmgr/handlers/call.h"

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "objmgr/session/session_parts.h"
-#include "platform/file_name.h"
 #include "platform/path.h"
 #include "platform/within_memory.h"
 

@@ -8,7 +8,6 @@
 #include "toolkit/controls/control.h"
 #include "toolkit/font.h"
 #include "toolkit/input.h"
-#include "toolkit/leaving.h"
 #include "toolkit/look.h"
 #include "toolkit/windows/classes.h"
 

@@ -5,7 +5,6 @@
 
 #include "platform/text.h"
 #include "platform/within_memory.h"
-#include "toolkit/held_keys.h"
 #include "toolkit/input.h"
 #include "toolkit/message.h"
 #include "toolkit/windows/classes.h"

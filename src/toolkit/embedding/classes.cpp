@@ -9,7 +9,6 @@
 #include "platform/compound.h"
 #include "platform/counted.h"
 #include "platform/file.h"
-#include "platform/text.h"
 #include "toolkit/embedding/texts.h"
 
 using namespace platform;

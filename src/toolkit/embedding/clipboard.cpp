@@ -4,7 +4,6 @@
 #include "toolkit/user/clipboard.h"
 #include "platform/components.h"
 #include "platform/counted.h"
-#include "platform/global.h"
 #include "toolkit/embedding/transferred_data.h"
 #include "toolkit/user.h"
 

@@ -1,7 +1,6 @@
 // Making, loading, saving and running embedded objects.
 
 #include "platform/compound.h"
-#include "platform/file.h"
 #include "toolkit/embedding/embedded_object.h"
 
 using namespace platform;

@@ -65,7 +65,7 @@ EmbeddedObject::EmbeddedObject(const GUID& classId) : classId_(classId) {}
 EmbeddedObject::~EmbeddedObject() {
     viewSink_ = {};
     watchSource();
-    endProgram(OLECLOSE_NOSAVE);
+    endProgram();
 }
 
 HRESULT EmbeddedObject::QueryInterface(const GUID& id, void** out) {
@@ -131,7 +131,7 @@ HRESULT EmbeddedObject::Run() {
     });
 }
 
-void EmbeddedObject::endProgram(uint32_t close) {
+void EmbeddedObject::endProgram() {
     if (!program_ || isEnding_) return;
     isEnding_ = true;
     const Program program = std::move(program_);
@@ -142,7 +142,7 @@ void EmbeddedObject::endProgram(uint32_t close) {
         if (const auto data = query<IDataObject>(program.get()); data && dataConnection_)
             data->DUnadvise(dataConnection_);
         program->Unadvise(programConnection_);
-        program->Close(close);
+        program->Close(OLECLOSE_NOSAVE);
         program->SetClientSite(nullptr);
         return S_OK;
     });
@@ -175,7 +175,7 @@ HRESULT EmbeddedObject::Close(uint32_t save) {
     }
     refreshStoredPictures();
     runningLocks_ = 0;
-    endProgram(OLECLOSE_NOSAVE);
+    endProgram();
     return result < 0 ? result : S_OK;
 }
 
@@ -192,7 +192,7 @@ void EmbeddedObject::programClosed() {
     if (isEnding_) return;
     const Counted<IOleObject> self(this);
     refreshStoredPictures();
-    endProgram(OLECLOSE_NOSAVE);
+    endProgram();
     runningLocks_ = 0;
     objectSinks_.forEach([](IAdviseSink& sink) { sink.OnClose(); });
 }
@@ -354,7 +354,7 @@ HRESULT EmbeddedObject::Save(IStorage* storage, int32_t) {
             ask<IPersistStorage>(E_NOINTERFACE, [&](IPersistStorage& program) { return program.Save(storage, isOwn); });
     else if (!isOwn)
         result = own->CopyTo(storage);
-    if (isAwakened) endProgram(OLECLOSE_NOSAVE);
+    if (isAwakened) endProgram();
     if (result < 0) return result;
     if (arePicturesOld_) refreshPictures();
     return withinMemory([&] {

@@ -134,7 +134,7 @@ private:
     void noteFileTime();   // the picture is that of the link's file as it is now
     void watchSource();    // as long as the link is shown
     void lookAtSource();
-    void endProgram(uint32_t close);
+    void endProgram();
     bool isProgramDirty();
     HRESULT refreshStoredPictures();
     // Calls the program's object by one of its interfaces. `otherwise` when it has none or doesn't run.

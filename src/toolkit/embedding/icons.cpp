@@ -7,14 +7,11 @@
 #include <string>
 
 #include "platform/components.h"
-#include "platform/counted.h"
-#include "platform/global.h"
 #include "toolkit/contexts.h"
 #include "toolkit/embedding/pictures.h"
 #include "toolkit/embedding/texts.h"
 #include "toolkit/font.h"
 #include "toolkit/pictures.h"
-#include "toolkit/screen.h"
 #include "toolkit/window.h"
 
 using namespace platform;

@@ -1,6 +1,5 @@
 // Linked objects: the program's object comes from the file, and the storage has only the file's name and the last picture.
 
-#include <algorithm>
 #include <unordered_map>
 #include <utility>
 

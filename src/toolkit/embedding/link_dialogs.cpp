@@ -9,7 +9,6 @@
 #include "platform/components.h"
 #include "platform/counted.h"
 #include "toolkit/common_dialogs.h"
-#include "toolkit/controls.h"
 #include "toolkit/dialogs/own_state.h"
 #include "toolkit/embedding.h"
 #include "toolkit/embedding/texts.h"

@@ -1,6 +1,5 @@
 // Pictures and data of an embedded object: its program gives them while it runs, else they are the cached ones.
 
-#include "platform/global.h"
 #include "toolkit/embedding/embedded_object.h"
 #include "toolkit/user.h"
 

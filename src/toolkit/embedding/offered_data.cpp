@@ -4,7 +4,6 @@
 
 #include <cstring>
 #include <string>
-#include <vector>
 
 #include "platform/compound.h"
 #include "platform/counted.h"

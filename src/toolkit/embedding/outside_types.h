@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "platform/types.h"
-#include "toolkit/drawing.h"
 #include "toolkit/presenter.h"
 
 namespace platform::embedding {

@@ -1,6 +1,5 @@
 #include "toolkit/recordings/metafile.h"
 
-#include <algorithm>
 #include <cstring>
 
 #include "platform/within_memory.h"

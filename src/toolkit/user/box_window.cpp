@@ -5,7 +5,6 @@
 #include "toolkit/user/box_window.h"
 
 #include <algorithm>
-#include <string>
 
 #include "platform/clock.h"
 #include "platform/late/late.h"

@@ -17,7 +17,6 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "platform/user/terminal.h"
-#include "toolkit/messages/message_queue.h"
 #include "toolkit/presenter.h"
 #include "toolkit/testing_screen.h"
 #include "toolkit/user.h"

@@ -4,7 +4,6 @@
 #include "toolkit/windows/move_and_size.h"
 
 #include "toolkit/input.h"
-#include "toolkit/windows/frame.h"
 #include "toolkit/windows/mouse_loop.h"
 #include "toolkit/windows/placing.h"
 

@@ -1,6 +1,5 @@
 // Tests as the person: mouse and keys that come in like those of a display, and what the person would see of the windows.
 
-#include <algorithm>
 #include <cctype>
 #include <utility>
 

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "platform/clock.h"
-#include "platform/thread.h"
 #include "platform/within_memory.h"
 #include "toolkit/controls.h"
 #include "toolkit/held_keys.h"

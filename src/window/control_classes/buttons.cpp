@@ -1,7 +1,6 @@
 #include "window/control_classes/buttons.h"
 
 #include "toolkit/controls.h"
-#include "toolkit/input.h"
 #include "window/controls/updates.h"
 
 namespace buttons {

@@ -1,6 +1,5 @@
 // Drop-down lists, also with a picture beside each item. The field and the list in them have procedures of their own.
 
-#include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/input_method.h"
 #include "toolkit/list_controls.h"

@@ -8,8 +8,6 @@
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
 
-using filling::Fields;
-
 namespace item_pictures {
 
 void addPicture(obThis* session, FN_CTLDATA& control, uint32_t sizeField, const char* name, KZ_BITMAPLIST** list,

@@ -77,7 +77,7 @@ bool draw(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
     RestoreDC(item.context, level);
     DRAWITEMSTRUCT focus = item;
     if (item.action == ODA_FOCUS) focus.state |= ODS_FOCUS;   // drawn twice it is gone
-    drawFocus(focus, data.showsFocus, 1);
+    drawFocus(focus, data.showsFocus);
     return true;
 }
 

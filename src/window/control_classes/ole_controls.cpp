@@ -91,7 +91,7 @@ bool draw(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
         const ROIDRAWINFO info{item.context, item.place, GetParent(window), window};
         KZROI_ControlShow(object, &info);
     }
-    if (FN_CtlFromHwnd(window)) drawFocus(item, dataOf<OleControlData>(control).showsFocus, 1);
+    if (FN_CtlFromHwnd(window)) drawFocus(item, dataOf<OleControlData>(control).showsFocus);
     return true;
 }
 

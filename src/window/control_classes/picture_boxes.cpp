@@ -59,7 +59,7 @@ bool draw(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
         drawMissing(item);
     }
     if (data.isInverted) InvertRect(item.context, &item.place);
-    drawFocus(item, data.showsFocus, 1);
+    drawFocus(item, data.showsFocus);
     startAnimation(control, false);
     return true;
 }

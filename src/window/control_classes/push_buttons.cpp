@@ -13,7 +13,6 @@
 #include "window/dragging/dragging.h"
 #include "window/pictures/control_pictures.h"
 #include "window/windows/keyboard.h"
-#include "window/windows/opening.h"
 
 using namespace control_messages;
 using namespace updates;

@@ -1,7 +1,5 @@
 #include "window/control_classes/text_fields.h"
 
-#include <algorithm>
-
 #include "toolkit/controls.h"
 #include "toolkit/input.h"
 #include "toolkit/user.h"

@@ -12,7 +12,6 @@
 #include "window/controls/procedures.h"
 #include "window/events/dispatch.h"
 #include "window/events/message_events.h"
-#include "window/windows/keyboard.h"
 
 namespace control_messages {
 

@@ -1,7 +1,5 @@
 // The fonts, colours, pointers and icons of controls: taken from the session's cache, and given to the control or to whoever paints.
 
-#include <algorithm>
-#include <iterator>
 #include <utility>
 
 #include "controls/choices/colors.h"

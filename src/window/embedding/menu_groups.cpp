@@ -4,7 +4,6 @@
 #include "platform/hand_out.h"
 #include "toolkit/menu.h"
 #include "toolkit/sheets.h"
-#include "window/active_objects.h"
 #include "window/embedding/ole_controls.h"
 #include "window/menus/menu_items.h"
 

@@ -2,7 +2,6 @@
 //
 // The last parameter is a number, or a text whose address the window gets. It lives until the message has been handled.
 
-#include <algorithm>
 #include <string>
 
 #include "objmgr/handlers/call.h"

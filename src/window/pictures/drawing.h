@@ -3,7 +3,6 @@
 #pragma once
 
 #include "toolkit/controls.h"
-#include "toolkit/list_controls.h"
 #include "window/control_data.h"
 
 inline namespace application {   // within the library
@@ -19,7 +18,7 @@ void FN_DrawObjScroll(HWND window, int32_t horizontal, int32_t delta);
 // ---- for the classes of controls that their parent draws
 COLORREF colorOr(uint32_t colorWord, int32_t usual);   // the system's usual one in place of a transparent one
 bool isToBePainted(const DRAWITEMSTRUCT& item);        // not while the control is only told that it was selected
-void drawFocus(const DRAWITEMSTRUCT& item, bool isShown, int32_t inset);
+void drawFocus(const DRAWITEMSTRUCT& item, bool isShown);
 void drawMissing(const DRAWITEMSTRUCT& item);   // a frame in place of a picture
 
 int32_t FN_OwnerDraw(obThis* session, FN_CTLDATA* control, const DRAWITEMSTRUCT* item);   // 1 when it painted

@@ -19,9 +19,9 @@ bool isToBePainted(const DRAWITEMSTRUCT& item) {
     return item.action != ODA_SELECT;
 }
 
-void drawFocus(const DRAWITEMSTRUCT& item, bool isShown, int32_t inset) {
+void drawFocus(const DRAWITEMSTRUCT& item, bool isShown) {
     if (!isShown || !(item.state & ODS_FOCUS)) return;
-    const RECT line = item.place.grownBy(-inset, -inset);
+    const RECT line = item.place.grownBy(-1, -1);
     DrawFocusRect(item.context, &line);
 }
 

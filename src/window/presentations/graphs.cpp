@@ -262,7 +262,7 @@ bool draw(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
                                 item.place.bottom);
     else
         drawMissing(item);
-    drawFocus(item, dataOf<GraphData>(control).showsFocus, 1);
+    drawFocus(item, dataOf<GraphData>(control).showsFocus);
     return true;
 }
 

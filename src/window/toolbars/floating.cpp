@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "foundation/process/attach.h"
-#include "platform/within_memory.h"
 #include "toolkit/input.h"
 #include "toolkit/window.h"
 #include "window/toolbars/tool_set.h"

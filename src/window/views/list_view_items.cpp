@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <memory>
 
 #include "objmgr/handlers/call.h"
 #include "objmgr/instances/instance_fields.h"

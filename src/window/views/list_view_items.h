@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "controls/views/list_view.h"
-#include "objmgr/values/cell.h"
 #include "window/descriptor.h"
 
 struct FN_LVITEMDATA {

@@ -9,7 +9,6 @@
 #include <string>
 
 #include "controls/views/tree_view.h"
-#include "objmgr/values/cell.h"
 #include "window/control_data.h"
 
 struct TreeItemRecord {

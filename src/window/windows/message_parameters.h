@@ -8,7 +8,6 @@
 
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session.h"
-#include "objmgr/values/cell.h"
 
 inline namespace application {   // within the library
 

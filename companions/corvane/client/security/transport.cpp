@@ -4,7 +4,6 @@
 #include <unistd.h>
 #include <cstring>
 #include <memory>
-#include <mutex>
 #include <utility>
 
 #include <openssl/err.h>
@@ -16,8 +15,6 @@
 #include <omniORB4/giopEndpoint.h>
 #include <omniORB4/omniURI.h>
 #include <omniORB4/sslContext.h>
-
-#include <omniORB4/internal/SocketCollection.h>
 
 #include <omniORB4/sslAddress.h>   // these need all above
 #include <omniORB4/sslConnection.h>
