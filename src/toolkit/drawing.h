@@ -168,8 +168,8 @@ struct BITMAP {
 HBITMAP CreateBitmap(int32_t width, int32_t height, uint32_t planes, uint32_t bitsPerPixel, const void* bits);
 HBITMAP CreateCompatibleBitmap(HDC context, int32_t width, int32_t height);   // like the one selected there
 inline constexpr uint32_t IMAGE_BITMAP = 0, IMAGE_ICON = 1, IMAGE_CURSOR = 2;
-// A copy in another size; a width or height of 0 is the picture's own. Icons and cursors keep their size.
-uint32_t CopyImage(uint32_t picture, uint32_t kind, int32_t width, int32_t height, uint32_t flags);
+// A copy in another size; a width or height of 0 is the picture's own.
+HBITMAP CopyImage(HBITMAP bitmap, int32_t width = 0, int32_t height = 0);
 int32_t GetBitmapBits(HBITMAP bitmap, int32_t size, void* bits);   // rows from the top, each of an even number of bytes
 int32_t SetBitmapBits(HBITMAP bitmap, int32_t size, const void* bits);
 
@@ -200,8 +200,7 @@ inline constexpr uint32_t BI_RGB = 0, BI_RLE8 = 1, BI_RLE4 = 2, BI_BITFIELDS = 3
 inline constexpr uint32_t DIB_RGB_COLORS = 0, DIB_PAL_COLORS = 1;   // the second: 16-bit indexes into the palette
 // `info` is a header of either form, followed by its colours.
 HBITMAP CreateDIBitmap(const void* bits, const void* info);
-int32_t GetDIBits(HBITMAP bitmap, void* bits,
-                  BITMAPINFOHEADER* info);   // with the depth that the header says; fills it in
+int32_t GetDIBits(HBITMAP bitmap, void* bits, BITMAPINFOHEADER* info);   // in the depth that `info` has; fills it in
 int32_t SetDIBits(HBITMAP bitmap, const void* bits, const void* info);
 int32_t SetDIBitsToDevice(HDC context, int32_t x, int32_t y, uint32_t width, uint32_t height, int32_t sourceX,
                           int32_t sourceY, uint32_t firstRow, uint32_t rows, const void* bits, const void* info,

@@ -13,16 +13,12 @@
 #pragma GCC visibility push(default)   // modules beside the library call these, too
 
 HBITMAP LoadBitmapA(HMODULE module, const char* name);
-HICON LoadIconA(HMODULE module, const char* name);   // in the size of SM_CXICON
+HICON LoadIconA(HMODULE module, const char* name, int32_t width = 0, int32_t height = 0);   // 0: the usual size
 HCURSOR LoadCursorA(HMODULE module, const char* name);
 
-inline constexpr uint32_t LR_MONOCHROME = 1;   // a bitmap in black and white
-// IMAGE_BITMAP, IMAGE_ICON or IMAGE_CURSOR, in a size; a width or height of 0 is the picture's own, for icons the usual one.
-uint32_t LoadImageA(HMODULE module, const char* name, uint32_t kind, int32_t width, int32_t height, uint32_t flags);
 HCURSOR LoadCursorFromFileA(const char* file);   // .cur or .ani
 // The icon of a .ico file, which has one alone: number 0. How many were found.
-uint32_t ExtractIconExA(const char* file, int32_t index, HICON* large /* or null */, HICON* small /* or null */,
-                        uint32_t count);
+uint32_t ExtractIconExA(const char* file, int32_t index, HICON* large /* or null */, HICON* small /* or null */);
 namespace platform {
 
 // An icon of the module to be drawn in that size, and one on a ground, as a bitmap. Both are sharp on a dense screen, if the file has

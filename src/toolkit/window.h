@@ -179,8 +179,8 @@ HDC GetDC(
 HDC GetWindowDC(HWND window);   // the whole window
 inline constexpr uint32_t DCX_WINDOW = 0x01, DCX_CACHE = 0x02, DCX_CLIPCHILDREN = 0x08, DCX_CLIPSIBLINGS = 0x10,
                           DCX_LOCKWINDOWUPDATE = 0x400;   // the last: also while `LockWindowUpdate` holds it
-// The window's styles don't count, only the flags. Without DCX_CLIPCHILDREN it draws over the children. `clip` may be 0.
-HDC GetDCEx(HWND window, HRGN clip, uint32_t flags);
+// The window's styles don't count, only the flags. Without DCX_CLIPCHILDREN it draws over the children.
+HDC GetDCEx(HWND window, uint32_t flags);
 int32_t ReleaseDC(HWND window, HDC context);
 
 int32_t InvalidateRect(HWND window, const RECT* rectangle, int32_t erase);   // null is the whole client area

@@ -84,8 +84,8 @@ void openTrace(SH_DBG* trace, STG_CONTEXT* context, const char* executable, cons
 void loadIcons(FN_RUNTIME_DATA& data, const FN_EXECUTABLE& executable) {
     if (!executable.iconName) return;
     data.icon = LoadIconA(executable.instance, executable.iconName);
-    data.smallIcon = LoadImageA(executable.instance, executable.iconName, IMAGE_ICON, GetSystemMetrics(SM_CXSMICON),
-                                GetSystemMetrics(SM_CYSMICON), 0);
+    data.smallIcon = LoadIconA(executable.instance, executable.iconName, GetSystemMetrics(SM_CXSMICON),
+                               GetSystemMetrics(SM_CYSMICON));
 }
 
 // The application's rounds: one, and another after each restart.

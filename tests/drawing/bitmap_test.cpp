@@ -150,7 +150,7 @@ TEST(Bitmaps, GiveAndTakeTheirOwnBytes) {
 
 TEST(Bitmaps, AreCopiedInAnotherSize) {
     const uint8_t rows[] = {0x40, 0, 0x80, 0};
-    const HBITMAP mono = CreateBitmap(2, 2, 1, 1, rows), wide = CopyImage(mono, IMAGE_BITMAP, 4, 0, 0);
+    const HBITMAP mono = CreateBitmap(2, 2, 1, 1, rows), wide = CopyImage(mono, 4);
     EXPECT_EQ(textOf(wide), "##..\n..##\n");
     BITMAP measures;
     GetObjectA(wide, sizeof measures, &measures);

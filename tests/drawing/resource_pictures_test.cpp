@@ -39,14 +39,12 @@ std::string rowOf(HBITMAP bitmap, int32_t width) {
 TEST(ResourcePictures, AreFoundByKindAndNumber) {
     EXPECT_EQ(rowOf(LoadBitmapA(module, atomName(7)), 4), "r.#.\n");
     EXPECT_EQ(rowOf(LoadBitmapA(module, "#7"), 4), "r.#.\n");
-    EXPECT_EQ(rowOf(LoadImageA(module, atomName(7), IMAGE_BITMAP, 8, 1, 0), 8), "rr..##..\n");
-    EXPECT_EQ(rowOf(LoadImageA(module, atomName(7), IMAGE_BITMAP, 0, 0, LR_MONOCHROME), 4), "#.#.\n");
     for (const char* const missing : {atomName(8), "seven", ""}) {
         EXPECT_EQ(LoadBitmapA(module, missing), 0u);
         EXPECT_EQ(GetLastError(), ERROR_RESOURCE_NAME_NOT_FOUND);
     }
 
-    const HICON icon = LoadIconA(module, atomName(9)), small = LoadImageA(module, atomName(9), IMAGE_ICON, 16, 16, 0);
+    const HICON icon = LoadIconA(module, atomName(9)), small = LoadIconA(module, atomName(9), 16, 16);
     EXPECT_EQ(colorOf(icon, 32), RGB(0, 0, 255));
     EXPECT_EQ(colorOf(small, 16), RGB(0, 255, 0));
     const HCURSOR cursor = LoadCursorA(module, atomName(9));

@@ -281,7 +281,7 @@ TEST_F(Painting, NothingShowsWhileRedrawingIsOff) {
     paintAll();
     EXPECT_EQ(painted[inner], 0);
     EXPECT_EQ(wrongPixels(top_), 0);
-    const HDC dragged = GetDCEx(window, 0, DCX_LOCKWINDOWUPDATE);   // what is dragged over it
+    const HDC dragged = GetDCEx(window, DCX_LOCKWINDOWUPDATE);   // what is dragged over it
     SetPixel(dragged, 50, 50, RGB(1, 2, 3));
     ReleaseDC(window, dragged);
     EXPECT_EQ(shotOf(window).at(50, 50), 0x010203u);

@@ -64,7 +64,7 @@ HRGN shadowsOn(HWND parent) {   // 0 for none
 }
 
 void fill(HWND window, HRGN region) {
-    const HDC context = GetDCEx(window, 0, DCX_CACHE | DCX_CLIPCHILDREN | DCX_CLIPSIBLINGS);
+    const HDC context = GetDCEx(window, DCX_CACHE | DCX_CLIPCHILDREN | DCX_CLIPSIBLINGS);
     FillRgn(context, region, static_cast<HBRUSH>(GetStockObject(BLACK_BRUSH)));
     ReleaseDC(window, context);
 }

@@ -25,7 +25,7 @@ SIZE sizeOfDragged() {
 
 template <class Work>
 void onWindow(Work work) {
-    const HDC context = GetDCEx(drag.window, 0, DCX_WINDOW | DCX_CACHE | DCX_LOCKWINDOWUPDATE);
+    const HDC context = GetDCEx(drag.window, DCX_WINDOW | DCX_CACHE | DCX_LOCKWINDOWUPDATE);
     work(context, sizeOfDragged());
     ReleaseDC(drag.window, context);
 }

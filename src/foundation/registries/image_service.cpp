@@ -46,7 +46,7 @@ private:
             systemImages_->GetImageIndex(icon, index) >= 0)
             return S_OK;
         HICON large = 0, small = 0;
-        ExtractIconExA(file, icon, &large, &small, 1);
+        ExtractIconExA(file, icon, &large, &small);
         const bool isAdded = large && images_ && images_->AddIcons(large, small, index) >= 0;
         if (!isAdded && large) DestroyIcon(large);
         if (!isAdded && small) DestroyIcon(small);

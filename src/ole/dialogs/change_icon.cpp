@@ -59,7 +59,7 @@ struct OwnIcon {
 
 HICON iconOf(const std::string& file, int32_t index) {
     HICON icon = 0;
-    return ExtractIconExA(file.c_str(), index, &icon, nullptr, 1) ? icon : 0;
+    return ExtractIconExA(file.c_str(), index, &icon, nullptr) ? icon : 0;
 }
 
 class ChangeIconWindow {

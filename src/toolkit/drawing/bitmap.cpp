@@ -70,9 +70,8 @@ HBITMAP CreateCompatibleBitmap(HDC handle, int32_t width, int32_t height) {
                      twoColors ? 1 : platform::screen_color_bits);
 }
 
-uint32_t CopyImage(uint32_t source, uint32_t kind, int32_t width, int32_t height, uint32_t) {
-    if (kind == IMAGE_ICON || kind == IMAGE_CURSOR) return CopyIcon(source);
-    const auto* bitmap = kind == IMAGE_BITMAP ? findAs<Bitmap>(source) : nullptr;
+HBITMAP CopyImage(HBITMAP source, int32_t width, int32_t height) {
+    const auto* bitmap = findAs<Bitmap>(source);
     if (!bitmap) return 0;
     return withinMemory(0u, [&] {
         const std::shared_ptr<Picture>& from = bitmap->picture;

@@ -24,7 +24,7 @@ uint32_t faded(uint32_t pixel, uint32_t face) {
 
 HBITMAP platform::fadedPicture(HBITMAP picture, COLORREF ground) {
     return withinMemory(0u, [&]() -> HBITMAP {
-        const HBITMAP copy = CopyImage(picture, IMAGE_BITMAP, 0, 0, 0);
+        const HBITMAP copy = CopyImage(picture);
         const auto* bitmap = findAs<Bitmap>(copy);
         if (!bitmap) return 0;
         const Picture& pixels = *bitmap->picture;

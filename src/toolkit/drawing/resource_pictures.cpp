@@ -20,26 +20,6 @@ uint32_t read(uint32_t type, const char* name, Read make) {
     return make(bytes.data(), bytes.size());
 }
 
-HBITMAP inTwoColors(HBITMAP bitmap) {   // takes it over
-    BITMAP measures{};
-    GetObjectA(bitmap, sizeof measures, &measures);
-    const HBITMAP copy = CreateBitmap(measures.width, measures.height, 1, 1, nullptr);
-    {
-        const platform::OnBitmap from(bitmap), to(copy);
-        SetBkColor(from, RGB(255, 255, 255));   // the colour that stays white
-        BitBlt(to, 0, 0, measures.width, measures.height, from, 0, 0, SRCCOPY);
-    }
-    DeleteObject(bitmap);
-    return copy;
-}
-
-HBITMAP inSize(HBITMAP bitmap, int32_t width, int32_t height) {   // takes it over
-    if (!bitmap || (width == 0 && height == 0)) return bitmap;
-    const HBITMAP copy = CopyImage(bitmap, IMAGE_BITMAP, width, height, 0);
-    DeleteObject(bitmap);
-    return copy;
-}
-
 HICON loadIcon(HMODULE module, const char* name, uint32_t type, int32_t width, int32_t height) {
     const auto number = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(name));
     if (!module) return type == icon_resource ? systemIcon(number) : systemCursor(number);
@@ -55,19 +35,12 @@ HBITMAP LoadBitmapA(HMODULE module, const char* name) {
     return read(bitmap_resource, name, readBitmap);
 }
 
-HICON LoadIconA(HMODULE module, const char* name) {
-    return loadIcon(module, name, icon_resource, 0, 0);
+HICON LoadIconA(HMODULE module, const char* name, int32_t width, int32_t height) {
+    return loadIcon(module, name, icon_resource, width, height);
 }
 
 HCURSOR LoadCursorA(HMODULE module, const char* name) {
     return loadIcon(module, name, cursor_resource, 0, 0);
-}
-
-uint32_t LoadImageA(HMODULE module, const char* name, uint32_t kind, int32_t width, int32_t height, uint32_t flags) {
-    if (kind != IMAGE_BITMAP)
-        return loadIcon(module, name, kind == IMAGE_ICON ? icon_resource : cursor_resource, width, height);
-    const HBITMAP bitmap = inSize(LoadBitmapA(module, name), width, height);
-    return bitmap && flags & LR_MONOCHROME ? inTwoColors(bitmap) : bitmap;
 }
 
 HICON platform::iconForSize(HMODULE module, const char* name, int32_t width, int32_t height) {
@@ -104,10 +77,10 @@ HCURSOR LoadCursorFromFileA(const char* name) {
     return readIconFile(name, 32, 32);
 }
 
-uint32_t ExtractIconExA(const char* file, int32_t index, HICON* large, HICON* small, uint32_t count) {
-    if (large && count) *large = 0;
-    if (small && count) *small = 0;
-    if (!file || index || !count) return 0;
+uint32_t ExtractIconExA(const char* file, int32_t index, HICON* large, HICON* small) {
+    if (large) *large = 0;
+    if (small) *small = 0;
+    if (!file || index) return 0;
     if (large) *large = readIconFile(file, 32, 32);
     if (small) *small = readIconFile(file, 16, 16);
     return (large && *large) || (small && *small);

@@ -123,7 +123,7 @@ HRESULT OleDuplicateMedium(const STGMEDIUM* data, uint32_t format, STGMEDIUM* ou
                                                     : copyOfBlock(data->memory);
             break;
         case TYMED_MFPICT: copy.memory = embedding::copyOfPicture(data->memory); break;
-        case TYMED_GDI: copy.bitmap = CopyImage(data->bitmap, IMAGE_BITMAP, 0, 0, 0); break;
+        case TYMED_GDI: copy.bitmap = CopyImage(data->bitmap); break;
         case TYMED_FILE: copy.file = SysAllocString(data->file); break;
         case TYMED_ISTREAM: result = copyOfStream(data->stream, &copy.stream); break;
         case TYMED_ISTORAGE:

@@ -33,7 +33,7 @@ IconPlace iconOfClass(const std::string& path) {   // "file,index"
 
 HGLOBAL pictureOfIcon(const IconPlace& place, const std::u16string& label) {
     HICON icon = 0;
-    if (!place.file.empty()) ExtractIconExA(place.file.c_str(), place.index, &icon, nullptr, 1);
+    if (!place.file.empty()) ExtractIconExA(place.file.c_str(), place.index, &icon, nullptr);
     const BSTR file = SysAllocStringUtf8(place.file.c_str());
     const HGLOBAL picture = OleMetafilePictFromIconAndLabel(icon ? icon : systemIcon(IDI_APPLICATION), label.c_str(),
                                                             file, static_cast<uint32_t>(place.index));

@@ -148,16 +148,14 @@ HDC GetWindowDC(HWND window) {
     return window ? openWindowContext(window, {.frame = true}) : GetDC(0);
 }
 
-HDC GetDCEx(HWND window, HRGN clip, uint32_t flags) {
+HDC GetDCEx(HWND window, uint32_t flags) {
     using platform::windows::Covered;
     if (!window) return GetDC(0);
-    const HDC context = openWindowContext(window, {.frame = (flags & DCX_WINDOW) != 0,
-                                                   .covered = flags & DCX_CLIPCHILDREN   ? Covered::by_children
-                                                              : flags & DCX_CLIPSIBLINGS ? Covered::by_others
-                                                                                         : Covered::by_nothing,
-                                                   .lockedToo = (flags & DCX_LOCKWINDOWUPDATE) != 0});
-    if (context && clip) SelectClipRgn(context, clip);
-    return context;
+    return openWindowContext(window, {.frame = (flags & DCX_WINDOW) != 0,
+                                      .covered = flags & DCX_CLIPCHILDREN   ? Covered::by_children
+                                                 : flags & DCX_CLIPSIBLINGS ? Covered::by_others
+                                                                            : Covered::by_nothing,
+                                      .lockedToo = (flags & DCX_LOCKWINDOWUPDATE) != 0});
 }
 
 int32_t ReleaseDC(HWND, HDC context) {

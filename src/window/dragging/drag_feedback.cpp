@@ -70,7 +70,7 @@ void DragFeedback::begin(const FN_CTLDATA& source, POINT start) {
 }
 
 void DragFeedback::draw(HWND frame, POINT moved) const {
-    const HDC context = GetDCEx(frame, 0, DCX_CLIPSIBLINGS | DCX_CACHE);
+    const HDC context = GetDCEx(frame, DCX_CLIPSIBLINGS | DCX_CACHE);
     POINT corner{0, 0};
     ClientToScreen(frame, &corner);
     const int32_t x = moved.x - corner.x, y = moved.y - corner.y, level = SaveDC(context);

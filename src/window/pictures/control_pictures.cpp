@@ -55,7 +55,7 @@ OS_PICTURE* stockImage(obThis* session, HWND window, const OS_PICTURE_SOURCE& so
         *image = {};
         image->context = session->heap;
         const bool keepsSize = source.flags & picture_in_its_size;
-        image->bitmap = CopyImage(bitmap, IMAGE_BITMAP, keepsSize ? 0 : source.width, keepsSize ? 0 : source.height, 0);
+        image->bitmap = keepsSize ? CopyImage(bitmap) : CopyImage(bitmap, source.width, source.height);
         BITMAP size{};
         GetObjectA(image->bitmap, sizeof size, &size);
         image->width = image->naturalWidth = size.width;

@@ -123,9 +123,7 @@ Loaded loadIcon(obThis* session, HWND window, const char* name, bool isSmall) {
     const uint32_t id = text::isSameName(name, "nosymbol!") ? no_symbol : isStockName(name) ? FN_ResGetIconID(name) : 0;
     if (id) {
         const HMODULE module = isOfSystem(id) ? nullptr : process::libraryModule();
-        return {.handle = isSmall ? LoadImageA(module, resourceName(id), IMAGE_ICON, width, height, 0)
-                                  : LoadIconA(module, resourceName(id)),
-                .isShared = true};
+        return {.handle = LoadIconA(module, resourceName(id), width, height), .isShared = true};
     }
     const LibraryNames libraries(session);
     return {.handle = isSmall ? osLoadIconEx(session->heap, nullptr, window, name, 0, libraries.list(), width, height)

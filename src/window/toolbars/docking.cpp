@@ -85,7 +85,7 @@ void drawOutline(const FN_TOOLSET& set) {
     const int32_t thickness =
         drag.zone == ToolDrag::middle ? GetSystemMetrics(SM_CXFRAME) - GetSystemMetrics(SM_CXBORDER) : 1;
     const RECT box = drag.zone == ToolDrag::middle ? drag.outline : drag.outline.grownBy(1, 1);
-    const HDC context = GetDCEx(set.frame, 0, DCX_CACHE | DCX_LOCKWINDOWUPDATE);
+    const HDC context = GetDCEx(set.frame, DCX_CACHE | DCX_LOCKWINDOWUPDATE);
     const auto invert = [&](int32_t left, int32_t top, int32_t right, int32_t bottom) {
         if (left < right && top < bottom) PatBlt(context, left, top, right - left, bottom - top, DSTINVERT);
     };
