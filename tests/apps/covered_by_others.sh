@@ -158,9 +158,10 @@ xdotool windowactivate --sync "$main"
 sleep 0.5   # the other program notices that he has left
 touch "$folder/lorry"
 await xdotool search --onlyvisible --name '^Lorry$'
-await is_in_front Note   # with Files
-[[ $(xprop -root _NET_CLIENT_LIST_STACKING) == *$(printf %x "$clock")*$(printf %x "$(xdotool search --name '^Lorry$')")* ]]
-xdotool windowactivate --sync "$(xdotool search --name '^Lorry$')"
+lorry=$(xdotool search --name '^Lorry$')
+is_right_behind() { [[ $(xprop -root _NET_CLIENT_LIST_STACKING) == *$(printf %x "$clock")*$(printf %x "$lorry")*$(printf %x "$main")* ]]; }
+await is_right_behind
+xdotool windowactivate --sync "$lorry"
 sleep 1   # he reads it
 xdotool key Return
 await has_focus Others
