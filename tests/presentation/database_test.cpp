@@ -315,6 +315,24 @@ TEST_F(DatabaseRows, SaveDecimalsAgainThatTheTableMeasures) {
          {made + "12.25" + saved + other + again, "1-1"}});
 }
 
+// A name that stands beside its number comes from another table. With its own, a row that was read again would show what isn't saved.
+TEST_F(DatabaseRows, AreReadAgainWithTheColumnsOfOtherTables) {
+    const std::string made =
+        "Run(t, \"drop table if exists bookings\")\nRun(t, \"create table bookings (id integer, buyer integer)\")\n"
+        "Run(t, \"insert into bookings values (1, 1)\")\nRun(t, \"insert into bookings values (2, 1)\")\n"
+        "commit using t;\nstore.Retrieve(0)\ncommit using t;\nstore.SetItem(2, 2, 2)\nstore.SetItem(2, 3, \"Bert\")\n";
+    const std::string told =
+        "string all = String(store.ReselectRow(2))\n"
+        "return all + String(store.GetItemNumber(2, 2)) + store.GetItemString(2, 3) + String(store.ModifiedCount())";
+    expectRows(
+        "retrieve(statement=\"select id, buyer, case buyer when 1 then 'Anna' else 'Cem' end from bookings where id > "
+        ":least "
+        "order by id\" arg(name=least type=long)) update(table=bookings)"
+        " column(name=id type=long key=yes) column(name=buyer type=long) column(name=name update=no)",
+        {{made + told, "11Anna0"},
+         {made + "Run(u, \"update bookings set buyer = 3 where id = 2\")\ncommit using u;\n" + told, "13Cem0"}});
+}
+
 TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
     expectRows(
         orders,

@@ -49,6 +49,7 @@ struct DatabaseState final : PresentationPart {
     } sent;
     bool isAnnouncing = false;   // SqlSending runs
 
+    std::string statement;   // of the last Retrieve, with its values
     bool isCancelled = false;
     std::function<void()> later;   // what a timer wanted to retrieve while a script asked about the rows
 };

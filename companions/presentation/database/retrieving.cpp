@@ -182,9 +182,9 @@ bool Retrieval::execute(const Arguments& passed, bool& isLeftOut) {
     const int32_t answer = access_.announce(sending_);
     isLeftOut = answer != go_on;
     if (isLeftOut) return true;
-    const DatabaseState& state = databaseState(it_);
-    const bool works = state.sent.isReplaced ? access_.run(std::string(state.sent.preview).c_str()) : sql_->execute();
-    return works || fail();
+    DatabaseState& state = databaseState(it_);
+    state.statement = state.sent.isReplaced ? state.sent.preview : sql_->written();
+    return (state.sent.isReplaced ? access_.run(state.statement.c_str()) : sql_->execute()) || fail();
 }
 
 int64_t Retrieval::run(const Arguments& passed) {
@@ -290,6 +290,29 @@ std::string selectOf(Presentation& presentation) {
     return access ? sqlOf(access.block(), statement) : statement;
 }
 
+namespace {
+
+// What isn't of the table comes from the statement of Retrieve, such as a customer's name beside his number.
+void reselectOthers(const Presentation& presentation, Access& access, const std::string& statement, Place place) {
+    Rows& rows = *presentation.rows;
+    std::vector<const Part*> columns;
+    for (const Part& part : presentation.description.columnParts()) columns.push_back(&part);
+    if (statement.empty() || std::ranges::all_of(columns, [](const Part* each) { return isOfTable(*each); })) return;
+    if (!access.run(statement.c_str())) return;
+    Results results(access.block(), columns);
+    const auto isIt = [&](const Part* part) {
+        return !part->key || sameValue(results.value(part->column - 1), rows.retrievedItem(place, part->column));
+    };
+    while (results.next()) {
+        if (!std::ranges::all_of(columns, isIt)) continue;
+        for (const Part* each : columns)
+            if (!isOfTable(*each)) rows.setInitial(place, each->column, results.value(each->column - 1));
+        return;
+    }
+}
+
+}   // namespace
+
 int32_t reselect(Presentation& presentation, uint32_t row) {
     const Held held = presentation.shared_from_this();
     const std::shared_ptr<Rows> rows = presentation.rows;
@@ -300,12 +323,16 @@ int32_t reselect(Presentation& presentation, uint32_t row) {
     TableRow found(access, presentation, Request::refresh);
     if (!found.read(place, row, TableRow::Purpose::person)) return -1;
     if (presentation.rows != rows || rows->rowOf(place) == 0) return -1;
+    bool isOther = rows->stateOf(place) != State::unchanged;
     rows->setState(place, State::unchanged);
     for (size_t i = 0; i < found.columns().size(); ++i) {
         const uint32_t column = found.columns()[i]->column;
+        isOther |= !sameValue(rows->item(place, column), found.value(i));
         rows->setInitial(place, column, found.value(i));
-        rows->tell({RowsChange::item, 0, 0, column, place});
     }
+    if (isOther) reselectOthers(presentation, access, databaseState(presentation).statement, place);
+    for (uint32_t column = 1; column <= rows->columnCount(); ++column)
+        rows->tell({RowsChange::item, 0, 0, column, place});
     access.succeed(1);
     return 1;
 }
