@@ -18,7 +18,7 @@
 //
 // A letter answers when no other one has followed it, or the same once more. Until he has paused, the question takes no click either. What he types
 // behind a click or a command over it was meant for where that leads, and is lost. So is what follows a click on something that has gone
-// (messages/after_click.h), or was meant for a field that a timer has taken away, until he pauses for a second.
+// (messages/after_click.h), until he pauses for a second, and the rest of a name whose item a timer has taken away, up to Enter or a click.
 
 #pragma once
 
@@ -40,7 +40,7 @@ bool edits(int32_t key);              // a text, and does nothing with buttons
 // Whoever hands messages over tells of each once, before anybody else has it. True: nobody gets it now. What is lost beeps.
 bool loseText(const MSG& message);
 void expectLostText(uint32_t from);   // what comes as quickly behind this time
-void loseRest(HWND field);            // which goes, with what its text was for. Does nothing where he isn't there
+void loseRest(HWND field);            // of a name, whose item has gone. Does nothing where he isn't there
 void loseLetter(HWND control);        // the last message's, which stands for nothing. Nobody may be able to type there
 void opensUnasked(HWND window);       // if a timer does that; else what was to come to its owner is lost, too
 

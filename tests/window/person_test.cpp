@@ -417,6 +417,49 @@ TEST(PersonTest, TypesTheNameOfAnItemThatATimerBringsAgain) {
         }
 }
 
+// And when the second click on it was just before that. Else what he types looks for another item, and Enter presses a button.
+TEST(PersonTest, BeginsTheNameThatHeHasClickedThoughATimerFillsTheListAnew) {
+    for (const bool isTree : {true, false}) {
+        SCOPED_TRACE(isTree ? "tree" : "list");
+        const std::string add = isTree ? "jobs.InsertItemLast(0, " : "jobs.AddItem(";
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\n integer Width = 3000\n integer Height = 2000\nend type\n"
+              "type jobs from " +
+                  std::string(isTree ? "TreeViewControl" : "ListViewControl") +
+                  " within main\n boolean EditLabels = true\n integer Width = 900\n integer Height = 900\n" +
+                  (isTree ? "" : " ListLook Look = LookList\n") +
+                  "end type\n"
+                  "event Open ()\n " +
+                  add +
+                  "\"Job\", 0)\nend event\n"
+                  "event Timer ()\n jobs." +
+                  (isTree ? "DeleteItem(0)" : "DeleteItems()") + "\n " + add + "\"New\", 0)\n " + add +
+                  "\"Job\", 0)\nend event\n"
+                  "event jobs.EndLabelEdit ()\n main.Tag += " +
+                  (isTree ? "newtext" : "newlabel") +
+                  "\nend event\n"
+                  "public function string Told ()\n return Tag\nend function\n"}});
+        const auto clickIt = [&] {
+            const HWND jobs = application.window("jobs");
+            RECT place{isTree ? static_cast<int32_t>(SendMessageA(jobs, TVM_GETNEXTITEM, TVGN_ROOT, 0)) : LVIR_LABEL, 0,
+                       0, 0};
+            SendMessageA(jobs, isTree ? TVM_GETITEMRECT : LVM_GETITEMRECT, isTree, reinterpret_cast<intptr_t>(&place));
+            POINT point{place.left + 5, (place.top + place.bottom) / 2};
+            ClientToScreen(jobs, &point);
+            rest();
+            click(point);
+        };
+        application.run({clickIt, clickIt, [&] { PostMessageA(application.window("main"), WM_TIMER, 1, 0); },
+                         [] { usleep(700'000); }, [] {}, [] {}, [] { typeText("Roof\n"); },
+                         [&] {
+                             EXPECT_EQ(application.call("main", "Told"), "Roof");
+                             SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+                         }});
+    }
+}
+
 // Customers have one name. Whichever of them come, go and move meanwhile, he is still with his own.
 TEST(PersonTest, StaysWithHisItemAmongNamesakesWhenATimerFillsTheListAnew) {
     const struct {
@@ -497,6 +540,8 @@ TEST(PersonTest, NobodyTakesThePlaceOfAnItemThatATimerTakesAway) {
                  {true, "b?|~ \n@~\n", "Anna Cem Dora "},
                  {false, "b=Ro?d~\n|~\n", "Anna Cem Dora "},
                  {true, "b=Ro?d~\n|~\n", "Anna Cem Dora "},
+                 {false, "b=Ro?:ce~\n|~\n", "Anna Cem Dora "},
+                 {true, "b=Ro?:ce~\n|~\n", "Anna Cem Dora "},
                  {false, "b?|_~", "Anna Dora "}};
     for (const auto& one : cases)
         for (const bool isTree : {true, false}) {
@@ -537,6 +582,7 @@ TEST(PersonTest, NobodyTakesThePlaceOfAnItemThatATimerTakesAway) {
                     switch (sign) {
                     case '?': PostMessageA(application.window("main"), WM_TIMER, 1, 0); break;
                     case '|': rest(); break;
+                    case ':': usleep(1'100'000); break;
                     case '~': typeKey(VK_DELETE); break;
                     case '_': typeKey(VK_DOWN); break;
                     case '@':

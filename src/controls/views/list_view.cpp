@@ -177,7 +177,8 @@ intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
     case WM_TIMER:
         if (word == search_timer) endSearch();
-        if (word == edit_timer && forgetEdit() && clickedNow() == focus_) editLabel(focus_);
+        if (word == edit_timer)
+            if (const int32_t index = forgetEdit(); index >= 0 && index == focus_) editLabel(index);
         if (word == hover_timer) {
             KillTimer(window_, hover_timer);
             if (has(LVS_EX_TRACKSELECT) && isItem(hot_) && !(item(hot_).state & LVIS_SELECTED)) selectOnly(hot_);

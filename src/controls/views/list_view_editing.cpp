@@ -89,10 +89,9 @@ HWND ListView::editLabel(int32_t index) {
     return edit_;
 }
 
-bool ListView::forgetEdit() {
-    const bool waited = std::exchange(waitsForEdit_, false);
-    if (waited) KillTimer(window_, edit_timer);
-    return waited;
+int32_t ListView::forgetEdit() {
+    KillTimer(window_, edit_timer);
+    return std::exchange(toEdit_, -1);
 }
 
 void ListView::closeEditor() {

@@ -136,7 +136,7 @@ intptr_t ListView::insertItem(const LVITEMA& given) {
     keepSeen(window_);
     items_.insert(items_.begin() + index, std::make_unique<Item>());
     ++generation_;
-    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_, &refill_.seen})
+    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_, &toEdit_, &refill_.seen})
         if (*each >= index) ++*each;
     const uint32_t state = given.mask & LVIF_STATE ? given.state : 0;
     if (has(LVS_EX_CHECKBOXES) && !(state & LVIS_STATEIMAGEMASK)) item(index).state = empty_box;
@@ -220,9 +220,9 @@ bool ListView::deleteItem(int32_t index) {
     items_.erase(items_.begin() + index);
     ++generation_;
     const HWND lost = edited_ == index && !maybeComesBack ? std::exchange(edit_, 0) : 0;
-    for (int32_t* each : {&anchor_, &hot_, &edited_, &refill_.seen})
+    for (int32_t* each : {&anchor_, &hot_, &edited_, &toEdit_, &refill_.seen})
         if (*each == index) *each = -1;
-    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_, &refill_.seen})
+    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_, &toEdit_, &refill_.seen})
         if (*each > index) --*each;
     focus_ = std::min(focus_, count() - 1);
     keepRows(index, -1);
@@ -247,7 +247,7 @@ void ListView::missItems() {
         for (int32_t index = 0; index < count(); ++index) {
             platform::Refill::Item missed{.state = item(index).state & chosen, .key = item(index).key};
             if (index >= top && index < end) missed.line = index - top;
-            for (int32_t* place : {&focus_, &anchor_, &edited_})
+            for (int32_t* place : {&focus_, &anchor_, &edited_, &toEdit_})
                 if (*place == index) missed.places.push_back(place);
             note(textOf(index, 0), std::move(missed));
         }
@@ -377,7 +377,7 @@ void ListView::sort(SortRecord& by) {
         sorted.push_back(std::move(items_[static_cast<size_t>(each.index)]));
     }
     items_.swap(sorted);
-    for (int32_t* each : {&focus_, &anchor_, &edited_, &refill_.seen})
+    for (int32_t* each : {&focus_, &anchor_, &edited_, &toEdit_, &refill_.seen})
         if (*each >= 0) *each = places[static_cast<size_t>(*each)];
     hot_ = -1;
     ++generation_;
@@ -420,7 +420,7 @@ bool ListView::placeItem(int32_t index, SortRecord& by) {
     auto moved = std::move(items_[static_cast<size_t>(index)]);
     items_.erase(items_.begin() + index);
     items_.insert(items_.begin() + low, std::move(moved));
-    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_, &refill_.seen}) follow(*each);
+    for (int32_t* each : {&focus_, &anchor_, &hot_, &edited_, &toEdit_, &refill_.seen}) follow(*each);
     ++generation_;
     keepRows(index, -1);
     keepRows(low, 1);

@@ -157,7 +157,7 @@ void ListView::releaseButton(POINT point, bool right) {
         if (!toggles && !right && has(LVS_EX_ONECLICKACTIVATE)) activate(clicked);
     }
     if (index >= 0 && index == focus_ && hit.flags == LVHT_ONITEMLABEL && mayEdit_ && !edit_ && is(LVS_EDITLABELS)) {
-        waitsForEdit_ = true;
+        toEdit_ = index;
         SetTimer(window_, edit_timer, edit_pause, nullptr);
     }
 }

@@ -157,9 +157,9 @@ class TreeView : public NotifyingControl<TreeView> {
     // ---- tree_editor.cpp ----
     HWND edit(HTREEITEM handle);
     void endEdit(bool cancel);
-    bool forgetEdit();   // the one that a click is about to begin; false when there is none
-    void moveEditor();   // with its item
-    void fitEditor();    // to its text
+    HTREEITEM forgetEdit();   // the one that a click is about to begin: its item, or 0
+    void moveEditor();        // with its item
+    void fitEditor();         // to its text
     intptr_t answerCommand(uintptr_t word, intptr_t value);
 
     // ---- tree_tip.cpp ----
@@ -218,7 +218,7 @@ class TreeView : public NotifyingControl<TreeView> {
     std::string tipText_;
 
     HWND editor_ = 0;
-    HTREEITEM edited_ = 0, hot_ = 0, pressed_ = 0;   // `pressed_`: may be dragged away
+    HTREEITEM edited_ = 0, toEdit_ = 0, hot_ = 0, pressed_ = 0;   // `pressed_`: may be dragged away
     POINT pressPoint_, editedAt_;
     // What was under the pointer when a button went down. Scripts that hear of it may sort, fill or scroll the tree: the click, and the second
     // one of a double click, are still for this item.
@@ -226,7 +226,7 @@ class TreeView : public NotifyingControl<TreeView> {
     std::string clickedLabel_;
     POINT clickedAt_;           // on the screen
     bool clickIsDone_ = true;   // the click has changed focus or selection, so no editing follows
-    bool isEditWaiting_ = false, isSearching_ = false;
+    bool isSearching_ = false;
     bool isEditInterrupted_ = false;   // a timer's window came over it: the person types on afterwards
     platform::TypedName typed_;        // while its timer runs
 };

@@ -52,10 +52,9 @@ HWND TreeView::edit(HTREEITEM handle) {
     return editor_;
 }
 
-bool TreeView::forgetEdit() {
-    const bool waited = std::exchange(isEditWaiting_, false);
-    if (waited) KillTimer(window_, edit_timer);
-    return waited;
+HTREEITEM TreeView::forgetEdit() {
+    KillTimer(window_, edit_timer);
+    return std::exchange(toEdit_, 0);
 }
 
 void TreeView::endEdit(bool cancel) {

@@ -39,7 +39,8 @@ intptr_t TreeView::answerInput(uint32_t message, uintptr_t word, intptr_t value)
     case WM_COMMAND: return answerCommand(word, value);
     case WM_TIMER:
         if (word == search_timer) endSearch();
-        if (word == edit_timer && forgetEdit() && clicked_.item == handleOf(selected_)) edit(clicked_.item);
+        if (word == edit_timer)
+            if (const HTREEITEM item = forgetEdit(); item == handleOf(selected_)) edit(item);
         return 0;
     case WM_LBUTTONDOWN:
     case WM_RBUTTONDOWN: press(point); return 0;
@@ -235,8 +236,7 @@ void TreeView::release(POINT point, bool left) {
     hit(test);
     const bool isLabel = test.flags & TVHT_ONITEMLABEL && test.item == handleOf(selected_);
     if (!left || !isLabel || clickIsDone_ || !has(TVS_EDITLABELS)) return;
-    clicked_.item = test.item;   // the tree may have been filled anew
-    isEditWaiting_ = true;
+    toEdit_ = test.item;
     SetTimer(window_, edit_timer, edit_delay, nullptr);
 }
 

@@ -46,7 +46,7 @@ void TreeView::missItems(const TreeItem& branch) {
             platform::Refill::Item missed{.state = each->state & kept, .key = keyOf(*each)};
             if (const auto found = lines.find(each); found != lines.end()) missed.line = found->second;
             if (each == selected_) missed.state |= TVIS_SELECTED;
-            for (HTREEITEM* const place : {&pressed_, &edited_})
+            for (HTREEITEM* const place : {&pressed_, &edited_, &toEdit_})
                 if (*place == each->handle) missed.places.push_back(reinterpret_cast<int32_t*>(place));
             note(pathOf(*each), std::move(missed));
         }

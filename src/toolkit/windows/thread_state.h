@@ -43,9 +43,10 @@ struct TypedText {              // typed_text.h
     uint32_t until = 0;         // what comes before then goes on with it; 0 for none
     bool isLost = false;        // its last key was, and so is what goes on with it where nobody can type
     bool isBrokenOff = false;   // by a click or a command such as Ctrl+N: what follows was meant for where that leads
-    uint32_t characters = 0;    // in one go, over a timer's question
+    uint16_t characters = 0;    // in one go, over a timer's question
     uint32_t answeredAt = 0;    // by a letter that was pressed before; 0 for none
     uint32_t missedUntil = 0;   // what comes before then was meant for something that has gone; 0 for none
+    HWND renaming = 0;          // the control where he types on for an item that has gone
 
     void goOn(uint32_t time) { until = time + time_between_letters; }
     void end() { until = 0, isLost = false; }

@@ -72,6 +72,13 @@ bool isForWhatHasGone(const MSG& message) {
         typed.missedUntil = message.time + time_to_hear;
         return true;
     }
+    const HWND renaming = std::exchange(typed.renaming, 0);
+    const auto key = static_cast<int32_t>(message.word);
+    if (renaming == message.window && key != VK_UP && key != VK_DOWN && key != VK_PRIOR && key != VK_NEXT) {
+        const bool isEnd = key == VK_RETURN || key == VK_ESCAPE || key == VK_TAB;
+        if (!isEnd) typed.renaming = renaming;
+        return renaming;
+    }
     // Nothing had happened for a moment, and he has pressed the letter once more, perhaps just before the answer.
     const bool isNear = message.time - answered + time_between_letters < 2 * time_between_letters;
     return answered && isKeyAgain() && isNear && canType(message.window);
@@ -175,7 +182,7 @@ bool platform::loseText(const MSG& message) {
     const bool isClick = message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
     if (isClick || isCommand(message)) {
         typed.isBrokenOff = true;
-        typed.missedUntil = 0;
+        typed.missedUntil = typed.renaming = 0;
         if (message.message != WM_KEYDOWN) typed.end();
         return isSeen(message) != Seen::yes && lose();
     }
@@ -194,7 +201,7 @@ void platform::expectLostText(uint32_t from) {
 
 void platform::loseRest(HWND field) {
     if (thread_state.focus != field) return;
-    thread_state.typed.missedUntil = GetTickCount() + time_to_hear;
+    thread_state.typed.renaming = GetParent(field);
     MessageBeep(MB_OK);
 }
 
