@@ -663,6 +663,7 @@ TEST_F(ListViews, LetPeopleTypeANameWhateverComesOfTheOtherItems) {
         const char* what;
         std::function<void()> change;
         int32_t index = 2;   // of the item then; -1: it has gone
+        const char* told = "";
     };
     for (const uint32_t view : {report, uint32_t{LVS_ICON}, uint32_t{LVS_LIST}})
         for (const Case& each : std::vector<Case>{
@@ -677,8 +678,8 @@ TEST_F(ListViews, LetPeopleTypeANameWhateverComesOfTheOtherItems) {
                  {"icons", [&] { style(LVS_ICON); }},
                  {"small icons", [&] { style(LVS_SMALLICON); }},
                  {"a table", [&] { style(LVS_REPORT); }},
-                 {"it goes", [&] { send(LVM_DELETEITEM, 2); }, -1},
-                 {"all go", [&] { send(LVM_DELETEALLITEMS); }, -1},
+                 {"it goes", [&] { send(LVM_DELETEITEM, 2); }, -1, "(null)"},
+                 {"all go", [&] { send(LVM_DELETEALLITEMS); }, -1, "Anna"},
              }) {
             SCOPED_TRACE(std::to_string(view) + ": " + each.what);
             makeView(view | LVS_EDITLABELS);
@@ -691,7 +692,7 @@ TEST_F(ListViews, LetPeopleTypeANameWhateverComesOfTheOtherItems) {
             newLabel.clear();
             each.change();
             serveMessages();
-            EXPECT_EQ(newLabel, each.index < 0 ? "(null)" : "");
+            EXPECT_EQ(newLabel, each.told);
             EXPECT_EQ(GetFocus(), each.index < 0 ? control : edit);
             if (each.index >= 0) {
                 RECT field, client;

@@ -380,6 +380,7 @@ TEST_F(Trees, LetPeopleTypeANameWhateverComesOfTheOtherItems) {
         const char* what;
         std::function<void()> change;
         bool stays = true, isSeen = true;
+        const char* told = "(null)";
     };
     for (const Case& each : std::vector<Case>{
              {"one comes", [&] { add(0, "new", TVI_FIRST); }},
@@ -391,7 +392,7 @@ TEST_F(Trees, LetPeopleTypeANameWhateverComesOfTheOtherItems) {
              {"other lines", [&] { SetWindowLongA(control, GWL_STYLE, static_cast<intptr_t>(WS_CHILD | WS_VISIBLE)); }},
              {"it goes", [&] { send(TVM_DELETEITEM, 0, named("old")); }, false},
              {"its branch goes", [&] { send(TVM_DELETEITEM, 0, named("z")); }, false},
-             {"all go", [&] { send(TVM_DELETEITEM, 0, TVI_ROOT); }, false},
+             {"all go", [&] { send(TVM_DELETEITEM, 0, TVI_ROOT); }, false, true, "Anna"},
          }) {
         SCOPED_TRACE(each.what);
         makeTree(usual | TVS_EDITLABELS);
@@ -403,7 +404,7 @@ TEST_F(Trees, LetPeopleTypeANameWhateverComesOfTheOtherItems) {
         take();
         each.change();
         serveMessages();
-        EXPECT_EQ(take().find("edited:old=(null)") == std::string::npos, each.stays);
+        EXPECT_EQ(take().find(std::string("edited:old=") + each.told) == std::string::npos, each.stays);
         EXPECT_EQ(GetFocus(), each.stays ? edit : control);
         if (each.stays) {
             if (each.isSeen) {

@@ -460,6 +460,41 @@ TEST(PersonTest, BeginsTheNameThatHeHasClickedThoughATimerFillsTheListAnew) {
     }
 }
 
+// A menu leaves the keys in the field. Its script that fills the list anew is no reason to lose the name.
+TEST(PersonTest, HisOwnScriptThatFillsTheListAnewFinishesTheName) {
+    for (const bool isTree : {true, false}) {
+        SCOPED_TRACE(isTree ? "tree" : "list");
+        const std::string add = isTree ? "jobs.InsertItemLast(0, " : "jobs.AddItem(";
+        Application application(
+            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+             {"main.srw",
+              "global type main from Window\n string Name = \"Job\"\n event Read () for kzm_custom01\nend type\n"
+              "type jobs from " +
+                  std::string(isTree ? "TreeViewControl" : "ListViewControl") +
+                  " within main\n boolean EditLabels = true\nend type\n"
+                  "event Open ()\n event Read()\nend event\n"
+                  "event Read ()\n jobs." +
+                  (isTree ? "DeleteItem(0)" : "DeleteItems()") + "\n " + add +
+                  "Name, 0)\nend event\n"
+                  "event jobs.EndLabelEdit ()\n main.Name = " +
+                  (isTree ? "newtext" : "newlabel") +
+                  "\nend event\n"
+                  "public function string Told ()\n return Name\nend function\n"}});
+        application.run({[&] {
+            const HWND jobs = application.window("jobs");
+            SetFocus(jobs);
+            isTree ? SendMessageA(jobs, TVM_EDITLABELA, 0, SendMessageA(jobs, TVM_GETNEXTITEM, TVGN_ROOT, 0))
+                   : SendMessageA(jobs, LVM_EDITLABELA, 0, 0);
+            typeText("Roof");
+            serveMessages();
+            const platform::Unprompted person(false);
+            SendMessageA(application.window("main"), WM_USER, 0, 0);
+            EXPECT_EQ(application.call("main", "Told"), "Roof");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        }});
+    }
+}
+
 // Customers have one name. Whichever of them come, go and move meanwhile, he is still with his own.
 TEST(PersonTest, StaysWithHisItemAmongNamesakesWhenATimerFillsTheListAnew) {
     const struct {

@@ -297,6 +297,7 @@ intptr_t ListView::answerItems(uint32_t message, uintptr_t word, intptr_t value)
     case LVM_INSERTITEMA: return insertItem(recordAt<const LVITEMA>(value));
     case LVM_DELETEITEM: return deleteItem(index);
     case LVM_DELETEALLITEMS:
+        if (!platform::isUnprompted()) endEdit();   // by a menu, which leaves the keys where they are
         missItems();
         deleteAll();
         return 1;

@@ -57,6 +57,7 @@ intptr_t TreeView::answerTree(uint32_t message, uintptr_t word, intptr_t value) 
     case TVM_INSERTITEMA: return value ? insert(*reinterpret_cast<const TVINSERTSTRUCTA*>(value)) : 0;
     case TVM_DELETEITEM:
         if (handle && handle != TVI_ROOT) return remove(handle);
+        if (!isUnprompted()) endEdit(false);   // by a menu, which leaves the keys where they are
         removeAll();
         return 1;
     case TVM_GETCOUNT: return items_.count();
