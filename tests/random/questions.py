@@ -22,7 +22,16 @@ LISTS = {'who': 'Text', 'all': 'SelectedItem()'}   # and what is chosen there
 ASKING = ['MessageBox("Card", "Sure?")', 'Open(question)']
 AFTERWARDS = ['next.Text = name.Text', 'parent.Title = "asked"', 'SetFocus()', 'parent.Take(name.Text)', 'MessageBox("Card", "Really?")\n      next.SetFocus()']
 CASES = ''.join(f'   when {i * len(AFTERWARDS) + k}\n      {ask}\n      {then}\n' for i, ask in enumerate(ASKING) for k, then in enumerate(AFTERWARDS))
-FILES = {'question.srw': 'global type question from Window\n   WindowType WindowType = WindowResponse\nend type\n', 'card.srw': f'''global type card from Window
+ANSWERS = ''.join(f'''type {name} from PushButton within asked
+   string Text = "&{name}"
+   boolean DefaultButton = {'true' if number == 1 else 'false'}
+end type
+event {name}.Clicked ()
+   main.Answered = {number}
+   Close(parent)
+end event
+''' for number, name in ((1, 'yes'), (2, 'no')))
+FILES = {'asked.srw': f'global type asked from Window\n   WindowType WindowType = WindowResponse\nend type\n{ANSWERS}', 'question.srw': 'global type question from Window\n   WindowType WindowType = WindowResponse\nend type\n', 'card.srw': f'''global type card from Window
 end type
 type name from TextField within card
 end type
@@ -69,6 +78,11 @@ public function string OpenCard ()
 end function
 public function string AskThere ()     // the clipboard tells how
    Answered = Long(Clipboard())
+   return ""
+end function
+public function string AskInWindow ()
+   Answered = 0
+   Open(asked)
    return ""
 end function
 public function string Shut ()
@@ -256,9 +270,11 @@ class Person:
 
         def word(): return 'type ' + ''.join(dice.choice('aef') for _ in range(dice.randint(2, 4)))
 
+        isWindow = dice.random() < .5   # where he goes on by Tab, he works there
+
         def run():
             """Without a pause, and with a text. He ticks or presses only what Tab has led to."""
-            keys = [dice.choice([word(), TAB])]
+            keys = [dice.choice([word(), word() if isWindow else TAB])]
             for _ in range(dice.randint(1, 6)):
                 isText = keys[-1].startswith('type ') and keys[-1] != 'type  '
                 keys.append(dice.choice([TAB, TAB, 'type  ', ENTER] if isText else [TAB, word(), word(), 'type  '] if keys[-1] == TAB else [TAB, word()]))
@@ -274,7 +290,7 @@ class Person:
         last = [word()] if dice.random() < .5 else [TAB, word()]
         early = [dice.choice([ENTER, ENTER, 'type  '])] * (not isAmid and dice.random() < .3)   # before he can have seen it
         wanted = filled([*before, *['serve', looks, 'look'] * (not isAmid), *early, *[looks] * len(early)] + [one for keys in over for one in [*keys, 'serve', looks, 'look']])[1]
-        done = [*before, 'serve', *[looks, 'look'] * (not isAmid), 'timer AskYesNoIconNone' + dice.choice('12'), 'rest', *early, *['rest', pause] * len(early)]
+        done = [*before, 'serve', *[looks, 'look'] * (not isAmid), 'timer ' + ('AskInWindow' if isWindow else 'AskYesNoIconNone' + dice.choice('12')), 'rest', *early, *['rest', pause] * len(early)]
         for keys in over: done += [*keys, 'rest', pause]
         letter = dice.choice('yn ')
         done += ['rest', *dice.choice([[ENTER], ['type ' + letter, 'rest', pause]]), 'rest', 'rest', 'serve']
@@ -291,9 +307,11 @@ class Person:
         buttons, default = dice.choice(list(BUTTONS)), dice.choice([1, 2])
         desk.ask('call Begin')
         isCalled, isSecond = dice.random() < .3, dice.random() < .3
+        isWindow = not (isCalled or isSecond) and dice.random() < .5
+        if isWindow: buttons, default = 'YesNo', 1
         before = dice.choice(['', 'Ber', 'n', 'Anna '])
         words = self.words(isCalled) if dice.random() < .8 else []
-        question = f'{"Warn" if isSecond else "Ask"}{buttons}{dice.choice(ICONS)}{default}'
+        question = 'AskInWindow' if isWindow else f'{"Warn" if isSecond else "Ask"}{buttons}{dice.choice(ICONS)}{default}'
         commands = ['type ' + before, 'serve', f'{"do" if isCalled else "timer"} {question}', *words, 'rest']
         desk.do(*commands)
         told = desk.ask('call Told')[0]

@@ -2,6 +2,9 @@
 
 #include <unistd.h>
 
+#include <algorithm>
+#include <cstring>
+
 #include "fixture.h"
 #include "platform/clock.h"
 #include "platform/testing.h"
@@ -66,7 +69,7 @@ public function string Told ()
 end function
 )script";
 
-// In `typed` a "?" is the moment when the timer asks, or "!" by a window. "|" is a pause of somebody who looks or thinks, and ":" one in which he may
+// In `typed` a "?" is the moment when the timer asks, or "!" by a window, or "." by one whose buttons never have the keys. "|" is a pause of somebody who looks or thinks, and ":" one in which he may
 // just have seen it. "=" holds Enter for a while, "-" lets it go.
 struct Play {
     const char *window, *typed, *told;
@@ -83,7 +86,7 @@ event Timer ()
       Opens = false
       Open(asking)
    else
-      Answer = MessageBox("Shop", "Yes?", IconQuestion, ButtonsYesNo)
+      Answer = Answer * 10 + MessageBox("Shop", "Yes?", IconQuestion, ButtonsYesNo)
    end if
 end event
 public function string Answered ()
@@ -96,20 +99,29 @@ end function
 )script") + play.window;
     if (const size_t at = window.find("DefaultButton = true"); at != std::string::npos)
         window.replace(at + 16, 4, isDefault);
+    const std::string button = std::string(" from PushButton within asking\n") +
+                               (std::strchr(play.typed, '.') ? " integer TabOrder = 0\n" : "");
     Application application(
         {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
          {"main.srw", window},
          {"asking.srw",
           "global type asking from Window\n WindowType WindowType = WindowResponse\nend type\n"
-          "type closes from PushButton within asking\n boolean DefaultButton = true\nend type\n"
-          "event closes.Clicked ()\n main.Did += \"closed \"\n Close(parent)\nend event\n"}});
+          "type yes" +
+              button +
+              " string Text = \"&Yes\"\n boolean DefaultButton = true\nend type\n"
+              "type no" +
+              button +
+              " string Text = \"&No\"\nend type\n"
+              "event yes.Clicked ()\n main.Answer = main.Answer * 10 + 1\n Close(parent)\nend event\n"
+              "event no.Clicked ()\n main.Answer = main.Answer * 10 + 2\n Close(parent)\nend event\n"}});
     testing_platform::showBoxes(true);
     std::string told;
     Application::Steps steps{[] { setTicks(GetTickCount() + 10); }};   // the next step comes then
     for (const char* each = play.typed; *each; ++each)
         steps.push_back([&, sign = *each] {
-            if (sign == '!') application.call("main", "LetOpen");
-            if (sign == '?' || sign == '!')
+            const bool opens = sign == '!' || sign == '.';
+            if (opens) application.call("main", "LetOpen");
+            if (sign == '?' || opens)
                 PostMessageA(application.window("main"), WM_TIMER, 1, 0);
             else if (sign == '=')
                 pressKey(VK_RETURN);
@@ -130,6 +142,15 @@ end function
     return told;
 }
 
+void expectAlsoInWindow(const Play& play) {   // that the timer opens
+    for (const char sign : {'?', '!'}) {
+        std::string typed = play.typed;
+        std::ranges::replace(typed, '?', sign);
+        SCOPED_TRACE(typed);
+        EXPECT_EQ(played({play.window, typed.c_str(), play.told}), play.told);
+    }
+}
+
 // Enter behind a text belongs to it, as behind a number that is scanned. So does one that comes before anybody could have seen the question. One
 // that comes a moment later may be for either.
 TEST(AnswersTest, EnterReachesNothingBehindAQuestionThatHeMayHaveSeen) {
@@ -141,10 +162,10 @@ TEST(AnswersTest, EnterReachesNothingBehindAQuestionThatHeMayHaveSeen) {
                  {"true", {list, "123|?\n|\n|", "1:saved 123;old"}},
                  {"false", {list, "123|?\n|\n|456", "1:123;456"}},
                  {"false", {list, "123|?\n:\n|\n|456", "1:123;456"}},
-                 {"true", {list, "123|!|?\n|\n|\n|", "1:closed 123;old"}},
+                 {"true", {list, "123|!|?\n|\n|\n|", "11:123;old"}},
                  {"true", {list, "123?====-|\n|", "1:saved 123;old"}},
                  {"true", {list, "123|?====-|\n|", "1:saved 123;old"}},
-                 {"true", {list, "123|!:\n|\n|", "0:closed 123;old"}},
+                 {"true", {list, "123|!:\n|\n|", "1:123;old"}},
                  {"true", {list, "two pil?lows\n|\n", "1:saved two pillows;old"}},
                  {"false", {list, "two|?\nto\n\n|n|", "2:two;to"}},
                  {"false", {list, "two?\nto\n\n|n|", "2:two;to"}}};
@@ -160,22 +181,21 @@ TEST(AnswersTest, ATextComesWhereTabLeadsBehindTheQuestion) {
          {Play{fields, "0551\t?\t\tquiet room |\nplease", "1:0551;quiet room please"},
           Play{fields, "0551\t? \t\tquiet|\n", "1:ticked 0551;quiet"}, Play{fields, "0551\t\t|? | |", "1:rated 0551;"},
           Play{fields, "0551\t\t|?: | |", "1:0551;"}}) {
-        SCOPED_TRACE(play.typed);
-        EXPECT_EQ(played(play), play.told);
+        expectAlsoInWindow(play);
     }
 }
 
 // However long the question has been there. Nobody has asked for it, and people pause between words.
 TEST(AnswersTest, OnlyALetterAloneAnswers) {
     for (const Play& play :
-         {Play{fields, "They|?| also others|\n", "1:They also others;"},
-          Play{fields, "?|Yes they know|n|", "2:Yes they know;"}, Play{fields, "?|\t\t\tNo flash|\n", "1:;No flash"},
-          Play{fields, "Meiet|?|\br|\n", "1:Meier;"}, Play{fields, "?|n|", "2:;"}, Play{fields, "?|n|n", "2:;"},
-          Play{fields, "?|nn|", "2:;"}, Play{fields, "?|n|one", "2:one;"}, Play{fields, "?|\t |", "2:;"},
-          Play{fields, "?| |", "1:;"}}) {
-        SCOPED_TRACE(play.typed);
-        EXPECT_EQ(played(play), play.told);
+         {Play{fields, "They|?| also others|\n", "1:They also others;"}, Play{list, "21|?|22\n|\n", "1:saved 2122;old"},
+          Play{fields, "?|Yes they know|n|", "2:Yes they know;"}, Play{fields, "Meiet|?|\br|\n", "1:Meier;"},
+          Play{fields, "?|n|", "2:;"}, Play{fields, "?|n|n", "2:;"}, Play{fields, "?|nn|", "2:;"},
+          Play{fields, "?|n|one", "2:one;"}, Play{fields, "?|\t |", "2:;"}, Play{fields, "?| |", "1:;"}}) {
+        expectAlsoInWindow(play);
     }
+    EXPECT_EQ(played({fields, "?|\t\t\tNo flash|\n", ""}), "1:;No flash");
+    EXPECT_EQ(played({fields, "They|.| also others|\n", ""}), "1:They also others;");
 }
 
 // He clicks on the field where he wants to go on, and the window waits.

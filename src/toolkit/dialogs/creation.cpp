@@ -209,10 +209,7 @@ bool serve(HWND dialog, HWND owner) {   // false when the program is to quit
         owner && GetWindowThreadId(owner) == GetCurrentThreadId();   // another thread may be waiting
     MSG message;
     while (isOpen(dialog)) {
-        if (PeekMessageA(&message, 0, 0, 0, 0))
-            settleAnswer(dialog, message);
-        else if (tellsOwner)
-            SendMessageA(owner, WM_ENTERIDLE, 0, dialog);
+        if (!PeekMessageA(&message, 0, 0, 0, 0) && tellsOwner) SendMessageA(owner, WM_ENTERIDLE, 0, dialog);
         if (!isOpen(dialog)) break;
         if (!GetMessageA(&message, 0, 0, 0)) {
             enableOthers(dialog);
@@ -255,9 +252,9 @@ intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& ma
 
 void platform::handOver(MSG& message, const std::function<bool()>& takesKey) {
     const HWND dialog = WaitingWindows::dialogAround(message.window);
-    if (dialog && message.message == WM_KEYDOWN && confirmsAnswer(dialog, message)) return;
-    if (loseText(message)) {
-        if (dialog && !isKeyHeld()) forgetAnswer(dialog);
+    const uint32_t noticed = dialog ? static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word)) : 0;
+    if (loseText(message, noticed && isInputBefore(message.time, noticed))) {
+        if (dialog && !isKeyHeld() && !windows::thread_state.typed.letter) forgetChoice(dialog);
         return;
     }
     if (takesKey && takesKey()) return;

@@ -22,9 +22,8 @@ enum Word : int32_t {
     ended_word = 40,
     noticed_word = 44,   // of a modal one: the tick from which on keys are surely meant for its buttons
     warning_word = 48,   // the tick from which on it tells of a problem; 0 for none
-    letter_word = 52,    // that may be the answer
-    chosen_word = 56,    // the button from which somebody has gone right before
-    extra_bytes = 60,
+    chosen_word = 52,    // the button from which somebody has gone right before
+    extra_bytes = 56,
 };
 inline constexpr uint32_t time_to_notice = 500;   // from when it is shown
 
@@ -58,10 +57,7 @@ void moveFocus(HWND dialog, HWND control);   // as the Tab key does
 void showDefault(HWND dialog);
 // As `IsDialogMessageA`, but a message that is nothing to the dialog is left to the caller: false.
 bool serveKey(HWND dialog, const MSG& message);
-// Before a message is taken from the queue. A key for a command belongs to no text, nor does one that comes later: a letter before it was an answer,
-// which closes the dialog, and the key is for the window behind.
-void settleAnswer(HWND dialog, const MSG& next);
-bool confirmsAnswer(HWND dialog, const MSG& next);   // the letter once more, or Enter behind it at a timer's question
-void forgetAnswer(HWND dialog);                      // it was the beginning of a text, as was the Tab before it
+bool hasLetter(HWND dialog, uint32_t letter);
+void forgetChoice(HWND dialog);   // by Tab: that was the beginning of a text
 
 }   // namespace platform::dialogs

@@ -126,47 +126,23 @@ bool goToLetter(HWND dialog, HWND control, uint32_t letter) {
     return true;
 }
 
-constexpr uint32_t answer_timer = 1;
-
-void answerByLetter(HWND dialog, uint32_t = 0, uint32_t = 0, uint32_t = 0) {
-    KillTimer(dialog, answer_timer);
-    const auto letter = static_cast<uint32_t>(GetWindowLongA(dialog, letter_word));
-    setWord(dialog, letter_word, 0);
-    if (letter) noteAnswerByLetter();
-    if (letter == ' ') return pressDefault(dialog, GetFocus());
-    if (letter) withinMemory(false, [&] { return goToLetter(dialog, GetFocus(), letter); });
-}
-
-// Somebody types without looking, and a message comes. A single letter may be the answer of somebody who knows what comes, and is one if nothing
-// follows; else it belongs to a text (typed_text.h). So does what no button has: 12 with Enter is no OK. Enter alone is an answer at once. In a
-// question that nobody has asked for it stays so, also for a blank; in others that is an answer only behind Tab.
-bool mayBeginText(HWND dialog, const MSG& message) {
+// A key at a button of a question. One that he has called is seen only after a moment: a blank is an answer then only behind Tab.
+bool comesUnread(HWND dialog, const MSG& message) {
     const auto noticed = static_cast<uint32_t>(GetWindowLongA(dialog, noticed_word));
     if (!noticed) return false;
-    const bool isUnread = isInputBefore(message.time, noticed), isUnasked = platform::isUnasked(dialog);
-    const bool isLetter = message.message == WM_CHAR || edits(static_cast<int32_t>(message.word)) ||
-                          (isUnasked && message.word == VK_SPACE);
-    const uint32_t letter = isLetter ? upperCode(static_cast<uint32_t>(message.word)) : 0;
-    const bool mayAnswer = letter == ' ' || !letter || nextWithLetter(dialog, message.window, letter);
     const bool presses = message.word == VK_RETURN || message.word == VK_SPACE,
                hasChosen = windowIn(dialog, chosen_word);
-    if (!letter && !presses && !hasChosen) setWord(dialog, chosen_word, message.window);
-    if (!isUnread && !isUnasked && mayAnswer) return false;
-    if (!letter) {
-        returnKey(dialog);
-        const bool hasJustChosen = hasChosen && isKeyQuick();
-        if (message.word == VK_SPACE) return !hasJustChosen;
-        if (presses || !isUnread || hasJustChosen || !isKeyAgain()) return false;
-        expectLostText(message.time);   // he goes down row after row, and one of them has asked
-        return true;
-    }
-    if (isKeyHeld()) return true;
-    setWord(dialog, letter_word, letter);
-    if (!returnKey(dialog) && !mayAnswer) MessageBeep(0);
-    if (!mayAnswer) forgetAnswer(dialog);
-    SetTimer(dialog, answer_timer, time_between_letters, answerByLetter);
-    expectLostText(message.time);
+    if (!presses && !hasChosen) setWord(dialog, chosen_word, message.window);
+    returnKey(dialog);
+    if (!isInputBefore(message.time, noticed) || (hasChosen && isKeyQuick())) return false;
+    if (presses || !isKeyAgain()) return message.word == VK_SPACE;
+    expectLostText(message.time);   // he goes down row after row, and one of them has asked
     return true;
+}
+
+void loseKey(HWND dialog, HWND control) {   // no button has it: 12 with Enter is no OK
+    forgetChoice(dialog);
+    loseLetter(control);
 }
 
 bool handleKeyDown(HWND dialog, const MSG& message) {
@@ -175,9 +151,9 @@ bool handleKeyDown(HWND dialog, const MSG& message) {
     if (code & DLGC_WANTALLKEYS) return false;
     const auto key = static_cast<int32_t>(message.word);
     const bool isAtButton = code & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON);
-    const bool mayBeTyped = key == VK_SPACE || key == VK_TAB || key == VK_RETURN ||
-                            edits(static_cast<int32_t>(message.word)) || (key >= VK_LEFT && key <= VK_DOWN);
-    if (mayBeTyped && isAtButton && mayBeginText(dialog, message)) return true;
+    const bool mayBeTyped = key == VK_SPACE || key == VK_TAB || key == VK_RETURN || (key >= VK_LEFT && key <= VK_DOWN);
+    if (mayBeTyped && isAtButton && comesUnread(dialog, message)) return true;
+    if (edits(key) && isAtButton) loseKey(dialog, control);
     switch (key) {
     case VK_TAB:
         if (code & DLGC_WANTTAB || GetKeyState(VK_CONTROL) < 0) return false;
@@ -212,12 +188,11 @@ bool handleKey(HWND dialog, const MSG& message) {
     case WM_KEYDOWN: return handleKeyDown(dialog, message);
     case WM_CHAR:
         if (codeOf(message.window, &message) & (DLGC_WANTCHARS | DLGC_WANTALLKEYS)) return false;
-        if (message.word > ' ' && mayBeginText(dialog, message)) return true;
         [[fallthrough]];
     case WM_SYSCHAR:
         if (message.word <= ' ') return false;
         if (goToLetter(dialog, message.window, upperCode(static_cast<uint32_t>(message.word)))) return true;
-        if (message.message == WM_CHAR) loseLetter(message.window);
+        if (message.message == WM_CHAR) loseKey(dialog, message.window);
         return false;
     default: return false;
     }
@@ -254,20 +229,11 @@ bool platform::dialogs::serveKey(HWND dialog, const MSG& message) {
     return isServed;
 }
 
-void platform::dialogs::settleAnswer(HWND dialog, const MSG& next) {
-    const bool isKey = next.message == WM_KEYDOWN || next.message == WM_SYSKEYDOWN;
-    if (isKey && (next.word == VK_CONTROL || isCommand(next) || !isTyping(next.time))) answerByLetter(dialog);
+bool platform::dialogs::hasLetter(HWND dialog, uint32_t letter) {
+    return withinMemory(false, [&] { return nextWithLetter(dialog, GetFocus(), upperCode(letter)) != 0; });
 }
 
-bool platform::dialogs::confirmsAnswer(HWND dialog, const MSG& next) {
-    const auto letter = static_cast<uint32_t>(GetWindowLongA(dialog, letter_word));
-    if (!letter || (next.word != letter && (next.word != VK_RETURN || !platform::isUnasked(dialog)))) return false;
-    answerByLetter(dialog);
-    return true;
-}
-
-void platform::dialogs::forgetAnswer(HWND dialog) {
-    setWord(dialog, letter_word, 0);
+void platform::dialogs::forgetChoice(HWND dialog) {
     moveFocus(dialog, static_cast<HWND>(SetWindowLongA(dialog, chosen_word, 0)));
 }
 

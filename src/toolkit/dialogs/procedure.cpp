@@ -4,6 +4,7 @@
 #include "toolkit/dialogs/dialog_window.h"
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
+#include "toolkit/typed_text.h"
 #include "toolkit/user.h"
 #include "toolkit/windows/classes.h"
 
@@ -66,6 +67,7 @@ intptr_t handle(HWND dialog, uint32_t message, uintptr_t word, intptr_t value) {
         const intptr_t id = GetWindowLongA(dialog, default_word);
         return id ? DC_HASDEFID << 16 | id : 0;
     }
+    case message_has_letter: return hasLetter(dialog, static_cast<uint32_t>(word));
     default: return DefWindowProcA(dialog, message, word, value);
     }
 }

@@ -327,6 +327,10 @@ bool takeInput(const WantedMessages& wanted, bool remove, MSG* out) {
     while (inputAfter(event.serial, &event)) {
         if (waiting && waiting == event.window && (event.kind == InputEvent::key || event.kind == InputEvent::button))
             continue;
+        if (isBehindAnswer(event)) {
+            event = {};
+            continue;
+        }
         const Outcome outcome = take(event, wanted, remove, out);
         if (outcome == Outcome::taken) {
             if (remove) thread_state.lastInput = event.serial;

@@ -48,8 +48,9 @@ void tellWhenLeft(HWND window, int32_t part);   // as in look.h; a part of the f
 // Keys, in keyboard.cpp.
 MSG keyMessage(const InputEvent& event, HWND window);
 void noteKey(const InputEvent& event);                 // it was taken: the thread's state of the keys changes
-InputEvent lastKey();                                  // that was pressed, for no window
+InputEvent lastKey(int32_t key = 0);                   // that was pressed, or when that one was last, for no window
 const KeyText* keptText(int32_t key, uint32_t time);   // null for one that a program made up
+bool isBehindAnswer(const InputEvent& next);           // typed_text.h: a letter that has waited comes first, now
 void forgetHeldKeys();                                 // their release goes to another program
 void setModifiers(uint32_t modifiers);                 // as they were before an event
 void pressed(int32_t key, bool down);                  // also a button, by its VK_ number

@@ -189,8 +189,11 @@ bool platform::isKeyQuick() {
     return false;
 }
 
-platform::InputEvent platform::windows::lastKey() {
-    const KeyText& last = thread_state.texts[(thread_state.nextText - 1) % thread_state.texts.size()];
+platform::InputEvent platform::windows::lastKey(int32_t key) {
+    const auto& texts = thread_state.texts;
+    size_t back = 1;
+    while (key && back < texts.size() && texts[(thread_state.nextText - back) % texts.size()].key != key) ++back;
+    const KeyText& last = texts[(thread_state.nextText - back) % texts.size()];
     return {.kind = InputEvent::key,
             .window = 0,
             .number = last.key,

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/clock.h"
+#include "platform/text.h"
 #include "platform/within_memory.h"
 #include "toolkit/controls.h"
 #include "toolkit/held_keys.h"
@@ -23,12 +24,6 @@ bool isUnusedDialog(HWND window) {   // for which another one waits
     Locked guard(tables_lock);
     const Window* const top = find(activatedWith(window));
     return top && !top->isUsed && top->owner && top->owner->style & WS_DISABLED;
-}
-
-void noteUsed(HWND window) {   // what has been asked there is no question any more
-    thread_state.typed.isBrokenOff = false;
-    Locked guard(tables_lock);
-    if (Window* const top = find(activatedWith(window))) top->isUsed = true, top->askedAt = 0;
 }
 
 bool canType(HWND control) {
@@ -94,6 +89,66 @@ void settleKeys(bool areAnswer) {   // that may have been one
     }
 }
 
+void pressIn(HWND window, InputEvent key) {   // once it has the keys
+    key.window = window;
+    key.isReturned = true;
+    returnInput(key);
+    ++key.serial;   // right behind it
+    key.down = false;
+    returnInput(key);
+}
+
+bool answer() {   // the letter comes to the question as if it was pressed only now
+    TypedText& typed = thread_state.typed;
+    typed.isAnswer = true;
+    return withinMemory(true, [&] {
+        pressIn(typed.question, lastKey(typed.letter));
+        return true;
+    });
+}
+
+bool mayAnswer(HWND question, const KeyText& key) {
+    if (!isLetter(key.text)) return key.key == VK_SPACE;
+    const bool isHeld = std::exchange(thread_state.keyRepeats, true);
+    const bool isThere = SendMessageA(question, message_has_letter, characterAt(key.text).code, 0);
+    thread_state.keyRepeats = isHeld;
+    return isThere;
+}
+
+bool waitForMore(const MSG& message, const KeyText& key) {
+    TypedText& typed = thread_state.typed;
+    typed.question = activatedWith(message.window);
+    typed.letter = mayAnswer(typed.question, key) ? static_cast<uint8_t>(key.key) : 0;
+    typed.isAnswer = false;
+    if (!returnKey(message.window) && !typed.letter) MessageBeep(0);
+    expectLostText(message.time);
+    if (!typed.letter) return true;
+    SetTimer(0, 0, time_between_letters, [](HWND, uint32_t, uint32_t timer, uint32_t) {
+        KillTimer(0, timer);
+        const TypedText& now = thread_state.typed;
+        if (now.waits() && !(now.until && isInputBefore(GetTickCount(), now.until))) answer();
+    });
+    return true;
+}
+
+// Over the question where a letter waits. It is an answer with Enter, or when it is pressed again.
+bool confirmsAnswer(const MSG& message) {
+    const TypedText& typed = thread_state.typed;
+    return typed.waits() && typed.question == activatedWith(message.window) &&
+           (message.word == typed.letter || (message.word == VK_RETURN && isUnasked(typed.question)));
+}
+
+bool isAnswer(const MSG& message) {
+    TypedText& typed = thread_state.typed;
+    if (!typed.isAnswer || message.word != typed.letter || typed.question != activatedWith(message.window))
+        return false;
+    typed.letter = 0;
+    typed.isAnswer = false;
+    typed.answeredAt = GetTickCount();
+    typed.end();
+    return true;
+}
+
 bool comesUnseen(const MSG& message) {
     const Seen seen = isSeen(message);
     if (seen == Seen::yes) return false;
@@ -106,9 +161,9 @@ bool comesUnseen(const MSG& message) {
     return (comes && returnKey(message.window, isText || seen == Seen::no)) || lose();
 }
 
-bool isLostOnButton(const MSG& message, bool isLetter) {
+bool isLostOnButton(const MSG& message, const KeyText& key, bool isUnread) {
     TypedText& typed = thread_state.typed;
-    const bool goesOn = isTyping(message.time);
+    const bool goesOn = isTyping(message.time), isLetter = ::isLetter(key.text);
     if (isKeyHeld() && !goesOn) return typed.isLost;
     // Behind a letter on a check box Tab leads on as always, unless the text belongs to a window that waits.
     if (message.word == VK_TAB && typed.isLost && goesOn && !isUnusedDialog(message.window)) {
@@ -119,8 +174,12 @@ bool isLostOnButton(const MSG& message, bool isLetter) {
     if (!takesText && goesOn && (isLetter || typed.isLost)) {
         typed.goOn(message.time);
         typed.isLost = message.word != VK_RETURN || isUnasked(message.window);
+        typed.letter = 0;
         return returnKey(message.window) || lose();
     }
+    const bool isUnasked = platform::isUnasked(message.window),
+               mayBeginText = isLetter || edits(key.key) || (isUnasked && key.key == VK_SPACE);
+    if (!takesText && mayBeginText && (isUnread || isUnasked)) return waitForMore(message, key);
     typed.end();
     if (takesText ? message.word != VK_RETURN && (isLetter || goesOn) : message.word == VK_TAB && goesOn)
         typed.goOn(message.time);
@@ -144,15 +203,10 @@ bool platform::returnKey(HWND question, bool isText) {
         InputEvent key = lastKey();
         if (!window || (key.number == VK_RETURN && isKeyHeld())) return false;   // which presses only once
         if (!isKeyQuick()) typed.characters = 0, settleKeys(true);
-        if (isLetter(key.text.c_str()) || edits(key.number)) ++typed.characters;
+        if (typed.characters < 2 && (isLetter(key.text.c_str()) || edits(key.number))) ++typed.characters;
         key.mayBeAnswer = !isText && typed.characters < 2;
         if (!key.mayBeAnswer) settleKeys(false);
-        key.window = window;
-        key.isReturned = true;
-        returnInput(key);
-        ++key.serial;   // right behind it
-        key.down = false;
-        returnInput(key);
+        pressIn(window, key);
         return true;
     });
 }
@@ -177,7 +231,15 @@ bool platform::isCommand(const MSG& message) {
             ((isDown(VK_CONTROL) && key != VK_CONTROL) || (key >= VK_F1 && key <= VK_F24)));
 }
 
-bool platform::loseText(const MSG& message) {
+bool platform::windows::isBehindAnswer(const InputEvent& next) {
+    const TypedText& typed = thread_state.typed;
+    if (!typed.waits() || next.kind != InputEvent::key || !next.down || next.isReturned) return false;
+    const MSG key = keyMessage(next, typed.question);
+    if (key.word != VK_CONTROL && !isCommand(key) && isInputBefore(next.time, typed.until)) return false;
+    return answer();
+}
+
+bool platform::loseText(const MSG& message, bool isUnread) {
     TypedText& typed = thread_state.typed;
     const bool isClick = message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
     if (isClick || isCommand(message)) {
@@ -191,7 +253,9 @@ bool platform::loseText(const MSG& message) {
     const bool mayEdit = key < VK_SHIFT || (VK_ESCAPE <= key && key <= VK_DELETE),
                writes = kept && isLetter(kept->text);
     if (!kept || !(mayEdit || writes)) return false;
-    return (isForWhatHasGone(message) && lose()) || comesUnseen(message) || isLostOnButton(message, writes);
+    if (isAnswer(message)) return canType(message.window) && lose();   // a script may have led there
+    if (confirmsAnswer(message)) return answer();
+    return (isForWhatHasGone(message) && lose()) || comesUnseen(message) || isLostOnButton(message, *kept, isUnread);
 }
 
 void platform::expectLostText(uint32_t from) {
@@ -223,8 +287,10 @@ void platform::opensUnasked(HWND window) {
     if (!found->interrupted && thread_state.active != window) found->interrupted = thread_state.active;
 }
 
-void platform::noteAnswerByLetter() {
-    thread_state.typed.answeredAt = GetTickCount();
+void platform::noteUsed(HWND window) {
+    thread_state.typed.isBrokenOff = false;
+    Locked guard(tables_lock);
+    if (Window* const top = find(activatedWith(window))) top->isUsed = true, top->askedAt = 0;
 }
 
 void platform::noteAnswered() {

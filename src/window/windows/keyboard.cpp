@@ -73,6 +73,7 @@ bool goToNext(HWND window, uintptr_t key, intptr_t value) {
             return true;
         }
     }
+    platform::noteUsed(window);
     const HWND target = FN_WndNextTabStop(*control);
     if (!target) return false;
     if (!platform::mayLeaveFor(target)) return true;
@@ -326,6 +327,7 @@ intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr
     case WM_MOUSEWHEEL: return FN_DragWheel(window, word, value);
     case WM_LBUTTONDOWN:
         FN_IdleTouch(window);
+        platform::noteUsed(window);
         return FN_CtlDragAuto(window) ? FN_DragBegin(window, static_cast<uint32_t>(value)) : 0;
     case WM_LBUTTONUP:
     case WM_RBUTTONUP: return FN_DragRelease(window, value) == 1;
@@ -365,6 +367,10 @@ int32_t FN_CtlMnemonic(HWND window, uint32_t character) {
     return nearestTo(window, [=](const FN_CTLDATA& around) {
         return findControl(around, letter, takesAccelerator) || findControl(around, letter, takesMnemonic);
     });
+}
+
+bool FN_CtlHasLetter(HWND control, uint32_t character) {
+    return isHeardByScript(control) || FN_CtlMnemonic(control, character);
 }
 
 int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key) {

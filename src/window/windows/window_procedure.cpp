@@ -12,6 +12,7 @@
 #include "toolkit/menu.h"
 #include "toolkit/presenter.h"
 #include "toolkit/sheets.h"
+#include "toolkit/typed_text.h"
 #include "toolkit/window.h"
 #include "window/controls/control_messages.h"
 #include "window/dde/conversation_messages.h"
@@ -390,6 +391,8 @@ intptr_t answer(const Message& message) {
     case WM_SYSCHAR:
         if (platform::isDown(VK_MENU) && FN_CtlMnemonic(window, static_cast<uint32_t>(message.word))) return 0;
         break;
+    case platform::message_has_letter: return FN_CtlHasLetter(GetFocus(), static_cast<uint32_t>(message.word));
+    case WM_GETDLGCODE: return DLGC_STATIC;   // nobody can type there
     case WM_SYSKEYDOWN:
     case WM_NCMOUSEMOVE:
     case WM_NCRBUTTONDOWN:
