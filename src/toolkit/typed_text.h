@@ -49,7 +49,7 @@ void opensUnasked(HWND window);       // if a timer does that; else what was to 
 
 bool isUnasked(HWND question);   // a timer has opened it, and nobody has typed there since
 // The last key was meant for the window that this one has interrupted, if any. When it isn't known to belong to a text, it may still prove to be an
-// answer: two characters in one go are a text. False when it is lost.
+// answer: two characters in one go are a text, and so is a digit that no button has. False when it is lost.
 bool returnKey(HWND question, bool isText = false);
 // Sent to the question: whether something in it stands for this character. The key counts as held, so it does nothing.
 inline constexpr uint32_t message_has_letter = 0x0B03;

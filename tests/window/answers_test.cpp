@@ -162,6 +162,8 @@ TEST(AnswersTest, EnterReachesNothingBehindAQuestionThatHeMayHaveSeen) {
                  {"true", {list, "123|?\n|\n|", "1:saved 123;old"}},
                  {"false", {list, "123|?\n|\n|456", "1:123;456"}},
                  {"false", {list, "123|?\n:\n|\n|456", "1:123;456"}},
+                 {"false", {list, "2|?|3\n|4\n|\n|", "1:23;4"}},
+                 {"false", {list, "2|!|3\n|4\n|\n|", "1:23;4"}},
                  {"true", {list, "123|!|?\n|\n|\n|", "11:123;old"}},
                  {"true", {list, "123?====-|\n|", "1:saved 123;old"}},
                  {"true", {list, "123|?====-|\n|", "1:saved 123;old"}},

@@ -684,11 +684,12 @@ TEST(PersonTest, FindsTheItemWhoseNameATimersQuestionInterrupts) {
         }
 }
 
-// He has seen a timer's question. One character is an answer or nothing, and more of them are a text for the field.
+// He has seen a timer's question. One letter is an answer or nothing, and more of them are a text for the field. So is a digit.
 TEST(PersonTest, ASingleLetterAtATimersQuestionIsNoText) {
     const struct {
         const char *typed, *answer, *name;
-    } cases[] = {{"j", "", "Li"}, {"5\n", "", "Li"}, {"5\t", "", "Li"}, {"n\n", "2", "Li"}, {"12\t", "", "12"}};
+    } cases[] = {{"j", "", "Li"},  {"j\n", "", "Li"},  {"j\t", "", "Li"},
+                 {"5\t", "", "5"}, {"n\n", "2", "Li"}, {"12\t", "", "12"}};
     for (const bool isBox : {true, false})
         for (const auto& one : cases) {
             SCOPED_TRACE(std::string(isBox ? "box " : "window ") + one.typed);

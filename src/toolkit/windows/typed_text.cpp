@@ -120,7 +120,8 @@ bool waitForMore(const MSG& message, const KeyText& key) {
     typed.question = activatedWith(message.window);
     typed.letter = mayAnswer(typed.question, key) ? static_cast<uint8_t>(key.key) : 0;
     typed.isAnswer = false;
-    if (!returnKey(message.window) && !typed.letter) MessageBeep(0);
+    const bool isNumber = !typed.letter && *key.text >= '0' && *key.text <= '9';
+    if (!returnKey(message.window, isNumber) && !typed.letter) MessageBeep(0);
     expectLostText(message.time);
     if (!typed.letter) return true;
     SetTimer(0, 0, time_between_letters, [](HWND, uint32_t, uint32_t timer, uint32_t) {
@@ -203,8 +204,8 @@ bool platform::returnKey(HWND question, bool isText) {
         InputEvent key = lastKey();
         if (!window || (key.number == VK_RETURN && isKeyHeld())) return false;   // which presses only once
         if (!isKeyQuick()) typed.characters = 0, settleKeys(true);
-        if (typed.characters < 2 && (isLetter(key.text.c_str()) || edits(key.number))) ++typed.characters;
-        key.mayBeAnswer = !isText && typed.characters < 2;
+        if (typed.characters < 2) typed.characters += isText ? 2 : isLetter(key.text.c_str()) || edits(key.number);
+        key.mayBeAnswer = typed.characters < 2;
         if (!key.mayBeAnswer) settleKeys(false);
         pressIn(window, key);
         return true;
