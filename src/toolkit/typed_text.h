@@ -9,8 +9,9 @@
 //     a question that he has caused  the same. It may be about a value that is refused, or about what he has called
 //     a timer's question             it goes back, and comes to that window once it works again, as if nobody had asked
 //
-// That is a box, or a window that others wait for, until somebody types in a field there, clicks there or goes on by Tab. Over it a key may also be
-// an answer. That depends on when it comes:
+// A timer's question is a box, or a window that others wait for, until somebody types in a field there, clicks there or goes on by Tab. A popup of a
+// timer is taken for one, too, only that the window behind works on: it has the keys again with the text. Over a question a key may also be an
+// answer. That depends on when it comes:
 //
 //     when                                         Enter, Escape or a blank alone          a letter alone       a text
 //     in the first 0.3 seconds: he can't see it    goes back                               goes back            goes back

@@ -1,9 +1,9 @@
 #!/usr/bin/env python3
 """questions.py DESK [SEED COUNT [STEPS]]: somebody types, and a question opens in the middle of it, or two.
 
-A timer asks, or a script that he has called. He goes on typing without looking, with blanks, Tab and Enter between his words. That answers nothing, nor
-does it lead to another button. Then he looks, and answers by a letter, by Enter or by another button. What he has typed over a timer's question stands in
-his fields then. A command behind his letter is for the window, as is all that he types afterwards.
+A timer asks, by a box or a window, or a script that he has called. He goes on typing without looking, with blanks, Tab and Enter between his words.
+That answers nothing, nor does it lead to another button. Then he looks, and answers by a letter, by Enter or by another button. What he has typed
+over a timer's question stands in his fields then. A command behind his letter is for the window, as is all that he types afterwards.
 
 Elsewhere there are boxes to tick, buttons and lists between the fields, also in a window in front of the first one. He does the same there with a timer's
 question and without one: all that he types in one go has to come to the same.

@@ -69,7 +69,7 @@ public function string Told ()
 end function
 )script";
 
-// In `typed` a "?" is the moment when the timer asks, or "!" by a window, or "." by one whose buttons never have the keys. "|" is a pause of somebody who looks or thinks, and ":" one in which he may
+// In `typed` a "?" is the moment when the timer asks, or "!" by a window, "." by one whose buttons never have the keys, or "," by a popup. "|" is a pause of somebody who looks or thinks, and ":" one in which he may
 // just have seen it. "=" holds Enter for a while, "-" lets it go.
 struct Play {
     const char *window, *typed, *told;
@@ -104,22 +104,23 @@ end function
     Application application(
         {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
          {"main.srw", window},
-         {"asking.srw",
-          "global type asking from Window\n WindowType WindowType = WindowResponse\nend type\n"
-          "type yes" +
-              button +
-              " string Text = \"&Yes\"\n boolean DefaultButton = true\nend type\n"
-              "type no" +
-              button +
-              " string Text = \"&No\"\nend type\n"
-              "event yes.Clicked ()\n main.Answer = main.Answer * 10 + 1\n Close(parent)\nend event\n"
-              "event no.Clicked ()\n main.Answer = main.Answer * 10 + 2\n Close(parent)\nend event\n"}});
+         {"asking.srw", std::string("global type asking from Window\n WindowType WindowType = ") +
+                            (std::strchr(play.typed, ',') ? "WindowPopup" : "WindowResponse") +
+                            "\nend type\n"
+                            "type yes" +
+                            button +
+                            " string Text = \"&Yes\"\n boolean DefaultButton = true\nend type\n"
+                            "type no" +
+                            button +
+                            " string Text = \"&No\"\nend type\n"
+                            "event yes.Clicked ()\n main.Answer = main.Answer * 10 + 1\n Close(parent)\nend event\n"
+                            "event no.Clicked ()\n main.Answer = main.Answer * 10 + 2\n Close(parent)\nend event\n"}});
     testing_platform::showBoxes(true);
     std::string told;
     Application::Steps steps{[] { setTicks(GetTickCount() + 10); }};   // the next step comes then
     for (const char* each = play.typed; *each; ++each)
         steps.push_back([&, sign = *each] {
-            const bool opens = sign == '!' || sign == '.';
+            const bool opens = sign == '!' || sign == '.' || sign == ',';
             if (opens) application.call("main", "LetOpen");
             if (sign == '?' || opens)
                 PostMessageA(application.window("main"), WM_TIMER, 1, 0);
@@ -198,6 +199,16 @@ TEST(AnswersTest, OnlyALetterAloneAnswers) {
     }
     EXPECT_EQ(played({fields, "?|\t\t\tNo flash|\n", ""}), "1:;No flash");
     EXPECT_EQ(played({fields, "They|.| also others|\n", ""}), "1:They also others;");
+}
+
+// A timer's popup takes the keys, too, though nobody has to answer it. Who types without looking goes on where he was.
+TEST(AnswersTest, ATextLeadsBackFromAPopup) {
+    for (const Play& play : {Play{fields, "0551,23|\t\t\tquiet| room", "0:055123;quiet room"},
+                             Play{fields, "0551|,|23\t\t\tquiet| room", "0:055123;quiet room"},
+                             Play{fields, "0551|,|n|23", "2:055123;"}}) {
+        SCOPED_TRACE(play.typed);
+        EXPECT_EQ(played(play), play.told);
+    }
 }
 
 // He clicks on the field where he wants to go on, and the window waits.

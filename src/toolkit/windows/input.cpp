@@ -248,6 +248,8 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
 
 Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
     const HWND top = activatedWith(event.window), focus = focusOfAll();
+    if (event.isReturned && !event.mayBeAnswer && remove && IsWindowEnabled(top) && isUnasked(thread_state.active))
+        activate(top, ActivatedBy::program);   // from a timer's popup
     if (event.isReturned && (top != thread_state.active || !thread_state.focus)) {
         if (top) return Outcome::left;
         dropInput(event.serial);   // it would come into another one

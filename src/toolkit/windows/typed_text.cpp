@@ -20,10 +20,10 @@ using namespace platform::windows;
 
 namespace {
 
-bool isUnusedDialog(HWND window) {   // for which another one waits
+bool isUnusedDialog(HWND window) {   // for which another one waits, or a timer's popup
     Locked guard(tables_lock);
     const Window* const top = find(activatedWith(window));
-    return top && !top->isUsed && top->owner && top->owner->style & WS_DISABLED;
+    return top && !top->isUsed && (top->askedAt || (top->owner && top->owner->style & WS_DISABLED));
 }
 
 bool canType(HWND control) {

@@ -315,6 +315,7 @@ void FN_WndOpened(obThis* session, FN_CTLDATA* control) {
         ob_free_call_depth_marks(session);
         return;
     }
+    if (state.kind == window_popup && platform::isUnprompted() && hasFocus(window)) platform::opensUnasked(window);
     if (state.kind == window_child && !session->window_data->isPlugin) FN_WndRestoreFocus(window);
     if (control->style & WS_HSCROLL && control->extendedStyle & WS_EX_RTLREADING) FN_WndHScroll(window, SB_RIGHT);
 }
