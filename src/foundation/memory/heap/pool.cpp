@@ -13,6 +13,7 @@
 #include "foundation/memory/heap/shared_lists.h"
 #include "foundation/memory/heap/tree.h"
 #include "foundation/memory/skzheap.h"
+#include "platform/thread.h"
 
 namespace heap {
 

@@ -7,6 +7,7 @@
 
 #include "foundation/memory/heap/buddy.h"
 #include "foundation/memory/heap/slots.h"
+#include "platform/lock.h"
 #include "platform/memory.h"
 
 namespace heap {
