@@ -18,10 +18,10 @@
 //     before he has paused for half a second       reaches nobody, unless a text follows   goes back            goes back
 //     later                                        answers                                 answers, or is lost  goes back
 //
-// A letter answers when no other key has followed it but Enter, or the same once more, and something in the question has it. Until he has paused, the
-// question takes no click either. What he types behind a click or a command over it was meant for where that leads, and is lost. So is what follows a
-// click on something that has gone (messages/after_click.h), until he pauses for a second, and the rest of a name whose item a timer has taken away,
-// up to Enter or a click.
+// A letter answers when no other key has followed it but Enter, or the same once more, and something in the question has it. Without Alt it presses
+// the buttons of all windows so, since a text could begin there. Until he has paused, the question takes no click either. What he types behind a click
+// or a command over it was meant for where that leads, and is lost. So is what follows a click on something that has gone (messages/after_click.h),
+// until he pauses for a second, and the rest of a name whose item a timer has taken away, up to Enter or a click.
 
 #pragma once
 
@@ -52,8 +52,9 @@ bool isUnasked(HWND question);   // a timer has opened it, and nobody has typed 
 // The last key was meant for the window that this one has interrupted, if any. When it isn't known to belong to a text, it may still prove to be an
 // answer: two characters in one go are a text, and so is a digit that no button has. False when it is lost.
 bool returnKey(HWND question, bool isText = false);
-// Sent to the question: whether something in it stands for this character. The key counts as held, so it does nothing.
+// Sent to a top-level window: whether something in it stands for this character. The key counts as held, so it does nothing.
 inline constexpr uint32_t message_has_letter = 0x0B03;
+inline constexpr intptr_t letter_waits = 2;   // the answer of a window that is no box: there it waits at any time
 void noteAnswered();
 void noteUsed(HWND window);   // somebody works there: no question any more
 

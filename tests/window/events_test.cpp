@@ -194,6 +194,8 @@ end event
             EXPECT_EQ(focus(), "agreed");
             typeText("l");   // a button needs no Alt
         },
+        [] { usleep(600'000); },
+        [] {},
         [&] {
             EXPECT_EQ(focus(), "large");
             EXPECT_EQ(events.take(), "large:falsetrue ");
@@ -1036,6 +1038,8 @@ end event
 )"}});
     events.run({
         [] { typeText("t"); },   // a button needs no Alt
+        [] { usleep(600'000); },
+        [] {},
         [] { typeKey(VK_RETURN); },
         [] { typeKey(VK_ESCAPE); },
         [] { withAlt('F'); },

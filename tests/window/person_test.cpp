@@ -799,7 +799,8 @@ TEST(PersonTest, ATextThatGoesOnAtAButtonPressesNone) {
                  {"rose\t", "Lilly Pip\n", ""},    // he has come back, and believes to be in the field
                  {"rose\tx\tx\tUlm", "", "Ulm"},   // as people cross a box
                  {"rose\t ", "", "paid "},          {"rose\t\t\n", "", "invoice "},
-                 {"\tii", "", "invoice invoice "}};
+                 {"rose\t\t", "ivy", ""},   // he has looked at the paper, and believes to be in the next row
+                 {"\tii", "", "invoice "}};
     Application::Steps steps;
     for (const auto& one : cases) {
         steps.push_back([&] {
@@ -808,6 +809,7 @@ TEST(PersonTest, ATextThatGoesOnAtAButtonPressesNone) {
         });
         if (*one.later) steps.push_back([] { usleep(600'000); });
         steps.push_back([&] { typeText(one.later); });
+        if (*one.later) steps.insert(steps.end(), {[] { usleep(600'000); }, [] {}});
         steps.push_back([&] { EXPECT_EQ(application.call("main", "Told"), one.told) << one.typed; });
     }
     steps.push_back([&] { SendMessageA(application.window("main"), WM_CLOSE, 0, 0); });

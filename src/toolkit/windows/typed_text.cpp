@@ -107,18 +107,18 @@ bool answer() {   // the letter comes to the question as if it was pressed only 
     });
 }
 
-bool mayAnswer(HWND question, const KeyText& key) {
+intptr_t letterIn(HWND window, const KeyText& key) {   // as `message_has_letter` answers
     if (!isLetter(key.text)) return key.key == VK_SPACE;
     const bool isHeld = std::exchange(thread_state.keyRepeats, true);
-    const bool isThere = SendMessageA(question, message_has_letter, characterAt(key.text).code, 0);
+    const intptr_t answer = SendMessageA(window, message_has_letter, characterAt(key.text).code, 0);
     thread_state.keyRepeats = isHeld;
-    return isThere;
+    return answer;
 }
 
 bool waitForMore(const MSG& message, const KeyText& key) {
     TypedText& typed = thread_state.typed;
     typed.question = activatedWith(message.window);
-    typed.letter = mayAnswer(typed.question, key) ? static_cast<uint8_t>(key.key) : 0;
+    typed.letter = letterIn(typed.question, key) ? static_cast<uint8_t>(key.key) : 0;
     typed.isAnswer = false;
     const bool isNumber = !typed.letter && *key.text >= '0' && *key.text <= '9';
     if (!returnKey(message.window, isNumber) && !typed.letter) MessageBeep(0);
@@ -180,7 +180,9 @@ bool isLostOnButton(const MSG& message, const KeyText& key, bool isUnread) {
     }
     const bool isUnasked = platform::isUnasked(message.window),
                mayBeginText = isLetter || edits(key.key) || (isUnasked && key.key == VK_SPACE);
-    if (!takesText && mayBeginText && (isUnread || isUnasked)) return waitForMore(message, key);
+    if (!takesText && mayBeginText &&
+        (isUnread || isUnasked || letterIn(activatedWith(message.window), key) == letter_waits))
+        return waitForMore(message, key);
     typed.end();
     if (takesText ? message.word != VK_RETURN && (isLetter || goesOn) : message.word == VK_TAB && goesOn)
         typed.goOn(message.time);

@@ -369,8 +369,8 @@ int32_t FN_CtlMnemonic(HWND window, uint32_t character) {
     });
 }
 
-bool FN_CtlHasLetter(HWND control, uint32_t character) {
-    return isHeardByScript(control) || FN_CtlMnemonic(control, character);
+intptr_t FN_CtlHasLetter(HWND control, uint32_t character) {
+    return isHeardByScript(control) ? 1 : FN_CtlMnemonic(control, character) ? platform::letter_waits : 0;
 }
 
 int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key) {
