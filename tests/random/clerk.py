@@ -374,7 +374,7 @@ class Clerk:
             if self.showsOne(now): commands = [each for each in commands if each[:7] != 'wheel a']   # which leads to another record
             return [each for at, each in enumerate(commands) if each not in ('timer Lead', HIDE) or place[0] == 'a' and self.is_typing(commands[:at])], entered
         if what < .43: return ['serve', *self.reading(), 'serve'], None
-        if what < .5: return ['type ' + ''.join(dice.choice('0123456789.,-:/ abDPxyZë') for _ in range(dice.randint(1, 3)))], None
+        if what < .5: return ['type ' + ''.join(dice.choice('0123456789.,-:/ abDPxyZë') for _ in range(dice.randint(1, 3))), 'serve', 'pause 550'], None   # one letter on a button waits
         if what < .6: return [key(dice.choice(['Back', 'Delete', 'Home', 'End', 'Left', 'Right'])) for _ in range(dice.randint(1, 3))], None
         if what < .65: return [key(dice.choice('AZXCV'), 'Control')], None
         if what < .68: return [key('Escape')], None

@@ -192,7 +192,7 @@ class Person:
         """From what was last."""
         dice, letter = self.dice, FIELDS[field]
         if letter and what != 'menu' and dice.random() < .4: return ['letter ' + letter]
-        if what == 'button' and letter and dice.random() < .5: return ['pause 550', 'type ' + letter]   # he looks, and means it
+        if what == 'button' and letter and dice.random() < .5: return ['pause 550', 'type ' + letter, 'serve', 'pause 550', 'serve']   # he looks, and means it
         if what == 'minimised' and field == 'main.name' and dice.random() < .5: return [key('Tab')]
         return dice.choice([[f'click {field} 20 10'], [f'press {field} 20 10', 'serve', f'release {field} 20 10']])
 

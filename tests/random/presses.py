@@ -272,7 +272,7 @@ class Person:
             commands += ['pause 550', 'rest', 'do LookAt_' + button, 'serve']   # Tab has led him on
             ways.update({'type ' + PRESSED[name][2]: name for name in ('book', 'look', 'paid')})
         way = dice.choice(list(ways))
-        desk.do(*commands, way)
+        desk.do(*commands, way, 'serve', 'pause 550', 'serve')
         self.settle()
         told, now = desk.ask('call Told', 'where')
         heard = [each for each in told.split(';')[:-1] if each in PRESSED and each != 'list']
