@@ -173,9 +173,13 @@ open 15 10
 press 380 300
 await is_closed
 
+covers() {
+    xdotool windowraise "$clock" sleep 0.3   # the window manager does it
+    xprop -root _NET_CLIENT_LIST_STACKING | grep -q "$(printf '%x$' "$clock")"
+}
 drag() {   # the label, from one of its letters: twice from the same place would be a double click
     xdotool mousemove --window "$main" "$1" 34 mousedown 1 mousemove --window "$main" 290 60
-    xdotool windowraise "$clock" sleep 0.3   # the window manager does it
+    await covers   # the press may still bring the window to the front
     xdotool mousemove --window "$main" "$2" 300 mouseup 1
 }
 drag 270 200
