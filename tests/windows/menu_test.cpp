@@ -236,9 +236,14 @@ TEST_F(MenusOfWindows, LeaveATextToTheField) {
     typeKey(VK_ESCAPE);
     typeText(" fo");
     serveMessages();
+    for (const char* each : {".5", "ü"}) {
+        typeKey(VK_F10);
+        typeText(each);
+        serveMessages();
+    }
     char typed[10];
     GetWindowTextA(field, typed, sizeof typed);
-    EXPECT_STREQ(typed, "a fo");
+    EXPECT_STREQ(typed, "a fo.5ü");
     DestroyWindow(field);
 }
 

@@ -9,6 +9,7 @@
 #include "toolkit/drawing.h"
 #include "toolkit/input.h"
 #include "toolkit/menus/menu_bar.h"
+#include "toolkit/messages/message_queue.h"
 #include "toolkit/presenter.h"
 #include "toolkit/user.h"
 #include "toolkit/window.h"
@@ -114,8 +115,14 @@ bool MenuLoop::leavesKey(const MSG& next) const {
     const auto key = static_cast<int32_t>(next.word);
     if (next.message != WM_KEYDOWN || levels_.size() != 1 || levels_[0].popup || key == VK_CONTROL) return false;
     if (isDown(VK_CONTROL) || key == VK_BACK || key == VK_TAB || key == VK_SPACE || key == VK_DELETE) return true;
-    const auto isMeant = [&](const Item& item) { return letterOf(item) == next.word; };
-    return '0' <= key && key <= 'Z' && std::ranges::none_of(levels_[0].items, isMeant);
+    InputEvent pressed{};   // the key still waits, with what it writes
+    while (inputAfter(pressed.serial, &pressed)) {
+        if (pressed.kind != InputEvent::key || !pressed.down || pressed.number != key) continue;
+        const uint32_t letter = upperCode(characterAt(pressed.text.c_str()).code);
+        return letter > ' ' &&
+               std::ranges::none_of(levels_[0].items, [=](const Item& item) { return letterOf(item) == letter; });
+    }
+    return false;
 }
 
 // A press beside the menus ends them and stays where it is, for what the person has pressed on: what is typed next would go on in
