@@ -958,6 +958,30 @@ TEST(PersonAtARowscape, ClicksOnTheRowThatTheWheelOrAKeyHasBroughtThere) {
     }});
 }
 
+// The next box comes to where he has just clicked, and that is no double click.
+TEST(PersonAtARowscape, TicksTheNextRowThoughATimerMovesItUnderTheLastClick) {
+    Application application(windowWith(
+        "rowscape(processing=grid) " + columns,
+        "event Timer ()\n list.RowsDiscard(1, 1, BufferMain)\nend event\n"
+        "public function string Ticked ()\n string rows\n long row\n for row = 1 to list.RowCount()\n"
+        "  if list.GetItemNumber(row, \"sent\") = 1 then rows += String(list.GetItemNumber(row, 1)) + \" \"\n end for\n"
+        " return rows\nend function\n"));
+    application.run({[&] {
+        POINT second{425, 64}, third{425, 85};
+        for (POINT* each : {&second, &third}) ClientToScreen(application.window("list"), each);
+        click(second);
+        serveMessages();
+        {
+            const platform::Unprompted timer(true);
+            SendMessageA(application.window("main"), WM_TIMER, 1, 0);
+        }
+        click(third);
+        serveMessages();
+        EXPECT_EQ(application.call("main", "Ticked"), "2 3 ");
+        close(application);
+    }});
+}
+
 // The wheel scrolls the text of the field that somebody is in, and the rows when there is no more of it in that direction.
 TEST(PersonAtARowscape, ReadsALongTextWithTheWheel) {
     Application application(
