@@ -83,6 +83,7 @@ public:
         FollowedRow row = {};
     };
     std::vector<Letter> letters;
+    uint32_t scrolledAt = 0;   // by the wheel, within a record that is higher than the window; 0: not by the last turn
     bool wasUnprompted = false;   // the last time that rows came, went or changed places
     // The list with a column that has its choices from these rows: painted anew, too.
     std::weak_ptr<Presentation> chosenIn;

@@ -416,6 +416,25 @@ TEST(MovingRows, AreTheCurrentOnesInAFormThatTheWheelScrolls) {
     }});
 }
 
+// A record that is higher than the window scrolls first. That turn ends there: nobody would notice whose the next empty field is.
+TEST(MovingRows, StayTheCurrentOnesWhileTheWheelScrollsTheirRecord) {
+    Application application(windowWith(columns, std::string(hears) + "event Open ()\n list.Height = 300\nend event\n"));
+    application.run({[&] {
+        SetFocus(application.window("list"));
+        serveMessages();
+        POINT middle{200, 40};
+        ClientToScreen(application.window("list"), &middle);
+        const auto rowAfter = [&](int32_t turns) {
+            for (int32_t turn = 0; turn < turns; ++turn) turnWheel(middle, -1), serveMessages();
+            return application.call("main", "Place").substr(0, 2);
+        };
+        EXPECT_EQ(rowAfter(5), "1,");
+        usleep(600'000);
+        EXPECT_EQ(rowAfter(5), "2,");
+        close(application);
+    }});
+}
+
 // The form beside the list has the same rows.
 TEST(MovingRows, StayWhereSomebodyTypesWhenTheWheelTurnsOverTheirForm) {
     Application application(

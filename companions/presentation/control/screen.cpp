@@ -8,6 +8,8 @@
 
 #include "graph/graph.h"
 #include "toolkit/input.h"
+#include "toolkit/message.h"
+#include "toolkit/typed_text.h"
 #include "toolkit/window.h"
 #include "view/layout.h"
 #include "view/painting.h"
@@ -241,7 +243,7 @@ bool showsOneRecord(const Presentation& presentation) {
            screenOf(presentation).rows.height() < 2 * heightOfBand(presentation, description.bandOf(BandKind::detail));
 }
 
-// In the middle of a text a finger on the wheel leads nobody to another one.
+// In the middle of a text a finger on the wheel leads nobody to another one, and a turn that has scrolled the record ends there.
 static void scrollToRecord(Presentation& presentation, int32_t position, int32_t line, bool mayLeave) {
     constexpr int32_t ground = 8;   // below the fields: nobody misses that
     const View& view = presentation.view;
@@ -287,11 +289,15 @@ void followBar(Presentation& presentation, int32_t bar, uint16_t code, bool isBy
     if (isFromRight) position = farthestLeft(presentation) - position;
     if (!isDown) return scrollTo(presentation, position, view.top);
     const auto isTypedIn = [](const Held& each) { return each->view.typed.has_value(); };
-    if (showsOneRecord(presentation))
-        scrollToRecord(presentation, position, line,
-                       !isByWheel || std::ranges::none_of(allWithRowsOf(presentation), isTypedIn));
-    else
-        scrollTo(presentation, view.left, position);
+    if (!showsOneRecord(presentation)) return scrollTo(presentation, view.left, position);
+    if (!isByWheel) return scrollToRecord(presentation, position, line, true);
+    const auto time = static_cast<uint32_t>(GetMessageTime());
+    const bool goesOn = view.scrolledAt && time - view.scrolledAt < platform::time_between_letters;
+    const std::pair before(view.row(), view.top);
+    scrollToRecord(presentation, position, line,
+                   !goesOn && std::ranges::none_of(allWithRowsOf(presentation), isTypedIn));
+    const bool isInRecord = view.row() == before.first && (goesOn || view.top != before.second);
+    presentation.view.scrolledAt = isInRecord ? time : 0;
 }
 
 // By their places: headers and footers of groups take room between the rows, and nobody would see those for which there is none.

@@ -47,7 +47,7 @@ inline bool isUsable(HWND control) {
     return control && IsWindowEnabled(control) && IsWindowVisible(control);
 }
 int32_t FN_CtlMnemonic(HWND control, uint32_t character);     // 1 when a control took it
-intptr_t FN_CtlHasLetter(HWND control, uint32_t character);       // asked with a held key, which presses nothing
+intptr_t FN_CtlHasLetter(HWND control, uint32_t character);   // asked with a held key, which presses nothing
 int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key);   // 1 when it pressed a button
 int32_t FN_WndHasDefaultButton(HWND window);
 // The one that Enter or Escape presses (default_button.cpp): if possible one that is seen. 0 for none.
