@@ -958,6 +958,28 @@ TEST(PersonAtARowscape, ClicksOnTheRowThatTheWheelOrAKeyHasBroughtThere) {
     }});
 }
 
+// A list that is only read needs no key. The button has changed the row that it was pressed for.
+TEST(PersonAtARowscape, HasTheSameRowAfterAButtonThoughNoKeyTellsIt) {
+    Application application(windowWith(
+        "column(name=id type=long) column(name=sold type=long)",
+        "public function string Read (long first, long second)\n list.Reset()\n"
+        " list.ImportString(\"1~t\" + String(first) + \"~n2~t\" + String(second) + \"~n3~t0\")\n"
+        " return \"\"\nend function\n"
+        "public function string Opened ()\n Read(0, 0)\n list.SetRow(2)\n return \"\"\nend function\n"
+        "public function string Sold ()\n return Read(0, list.GetItemNumber(2, 2) + 1)\nend function\n"
+        "public function string Other ()\n return Read(7, 9)\nend function\n"
+        "public function string Current ()\n return String(list.GetItemNumber(list.GetRow(), 1))\nend function\n"));
+    application.run({[&] {
+        for (const auto& [reads, row] :
+             {std::pair("Opened", "2"), {"Sold", "2"}, {"Sold", "2"}, {"Other", "1"}}) {   // any may be his then
+            application.call("main", reads);
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Current"), row) << reads;
+        }
+        close(application);
+    }});
+}
+
 // The next box comes to where he has just clicked, and that is no double click.
 TEST(PersonAtARowscape, TicksTheNextRowThoughATimerMovesItUnderTheLastClick) {
     Application application(windowWith(

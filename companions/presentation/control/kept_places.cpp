@@ -117,6 +117,20 @@ Place findSaved(const Presentation& presentation, const KeptRow& kept, Place wan
     });
 }
 
+// In a list without a key: the row may have changed, and still lies between the same ones.
+Place findBetweenSame(const Presentation& presentation, const KeptRow& kept) {
+    const Rows& rows = *presentation.rows;
+    uint32_t same = 0;
+    for (const auto& [which, row] :
+         {std::pair(beside, kept.row > 1 ? kept.row - 1 : kept.row + 1), std::pair(first_below, kept.row + 1)}) {
+        const Place was = kept.was->placeOf(which), now = rows.placeOf(row);
+        if (was == no_place) continue;
+        if (now == no_place || keyOf(presentation, rows, now) != keyOf(presentation, *kept.was, was)) return no_place;
+        ++same;
+    }
+    return same && !hasKey(presentation) ? rows.placeOf(kept.row) : no_place;
+}
+
 // Where that row is now. Mostly it is where it was, but lines that wait to be filled are alike.
 Place find(const Presentation& presentation, const KeptRow& kept, uint32_t which) {
     const Rows& rows = *presentation.rows;
@@ -130,7 +144,8 @@ Place find(const Presentation& presentation, const KeptRow& kept, uint32_t which
         return (!isNewRow || isNew(rows.stateOf(place))) && keyOf(presentation, rows, place) == key;
     };
     if (const Place same = rows.placeOf(kept.row); !lacks && same != no_place && isIt(same)) return same;
-    const Place found = findOnly(rows, isIt);
+    Place found = findOnly(rows, isIt);
+    if (found == no_place && which == his) found = findBetweenSame(presentation, kept);
     const bool maybeSaved = lacks && !isNewRow && kept.was->stateOf(wanted) != State::added;
     return found == no_place && maybeSaved ? findSaved(presentation, kept, wanted) : found;
 }
