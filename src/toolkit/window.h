@@ -189,7 +189,7 @@ int32_t GetUpdateRect(HWND window, RECT* rectangle);                         // 
 int32_t UpdateWindow(HWND window);                                           // WM_PAINT at once, if anything waits
 inline constexpr uint32_t RDW_INVALIDATE = 0x0001, RDW_INTERNALPAINT = 0x0002, RDW_ERASE = 0x0004,
                           RDW_ALLCHILDREN = 0x0080, RDW_UPDATENOW = 0x0100, RDW_FRAME = 0x0400;
-int32_t RedrawWindow(HWND window, const RECT* rectangle, uint32_t flags);
+int32_t RedrawWindow(HWND window, const RECT* rectangle, HRGN region, uint32_t flags);
 // Moves the pixels of the client area, or of `scrolled`, within `clip`; what comes into view is to be painted. Without
 // `scrolled` the children move too.
 int32_t ScrollWindow(HWND window, int32_t x, int32_t y, const RECT* scrolled, const RECT* clip);

@@ -351,7 +351,7 @@ TEST_F(Painting, GoesOnAfterMemoryHasRunOut) {
         EXPECT_EQ(make(top_, {0, 0, 10, 10}, WS_CHILD | WS_VISIBLE), 0u);
         paintAll();
     }
-    RedrawWindow(top_, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_FRAME | RDW_ALLCHILDREN);
+    RedrawWindow(top_, nullptr, 0, RDW_INVALIDATE | RDW_ERASE | RDW_FRAME | RDW_ALLCHILDREN);
     paintAll();
     EXPECT_EQ(wrongPixels(top_), 0);
 }

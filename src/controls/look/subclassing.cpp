@@ -20,7 +20,7 @@ constexpr uint32_t last_border = border_raised;
 void showFrameAnew(HWND window) {
     SetWindowPos(window, 0, 0, 0, 0, 0,
                  SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER | SWP_NOREDRAW | SWP_NOACTIVATE | SWP_FRAMECHANGED);
-    RedrawWindow(window, nullptr, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE);
+    RedrawWindow(window, nullptr, 0, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE);
 }
 
 struct Subclass {
@@ -225,7 +225,7 @@ void KZC_SetBorder(HWND window, uint32_t border) {
     }
     if (borderOf(window) == border_shadow) invalidateShadow(window);
     showFrameAnew(window);
-    RedrawWindow(window, nullptr, RDW_ERASE | RDW_INVALIDATE | RDW_ALLCHILDREN);
+    RedrawWindow(window, nullptr, 0, RDW_ERASE | RDW_INVALIDATE | RDW_ALLCHILDREN);
 }
 
 uint32_t KZC_GetBorder(HWND window) {

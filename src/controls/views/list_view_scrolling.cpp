@@ -171,7 +171,7 @@ void ListView::changeSize(int32_t width, int32_t height) {
     if (isList() || (!hasRows() && is(LVS_AUTOARRANGE)))
         repaintAll();
     else if (redraws_)
-        RedrawWindow(window_, nullptr, RDW_INTERNALPAINT);
+        RedrawWindow(window_, nullptr, 0, RDW_INTERNALPAINT);
 }
 
 }   // namespace list_views

@@ -451,7 +451,7 @@ void TreeView::turnWheel(uintptr_t word) {
 void TreeView::repaint() {
     if (hasOldPixels_ || !redraws_ || isEnding_) return;
     hasOldPixels_ = true;
-    RedrawWindow(window_, nullptr, RDW_INVALIDATE | RDW_FRAME);   // the scroll bars as well, once
+    RedrawWindow(window_, nullptr, 0, RDW_INVALIDATE | RDW_FRAME);   // the scroll bars as well, once
 }
 
 void TreeView::repaint(const TreeItem* item) {

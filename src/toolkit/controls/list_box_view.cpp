@@ -154,7 +154,7 @@ void ListBox::itemsChanged(int32_t from) {
     }
     const bool needsBar = lastTop() > 0, hasBar = hasDownBar_;
     if (wantsDownBar_ && (needsBar != hasBar || top_ > lastTop())) return updateBars();
-    if (!barsAreOld_) RedrawWindow(window_, nullptr, RDW_INTERNALPAINT);
+    if (!barsAreOld_) RedrawWindow(window_, nullptr, 0, RDW_INTERNALPAINT);
     barsAreOld_ = true;
 }
 

@@ -133,15 +133,17 @@ int32_t EndPaint(HWND window, const PAINTSTRUCT* paint) {
     return 1;
 }
 
-int32_t RedrawWindow(HWND window, const RECT* rectangle, uint32_t flags) {
+int32_t RedrawWindow(HWND window, const RECT* rectangle, HRGN region, uint32_t flags) {
     return withinMemory(0, [&] {
         if (!window) {   // all top-level windows of the thread
             const auto redraw = [](HWND each, intptr_t given) {
-                return RedrawWindow(each, nullptr, static_cast<uint32_t>(given));
+                return RedrawWindow(each, nullptr, 0, static_cast<uint32_t>(given));
             };
             return EnumThreadWindows(GetCurrentThreadId(), redraw, flags);
         }
-        if (!mark(window, rectangle, flags)) return 0;
+        RECT around;
+        if (region) GetRgnBox(region, &around);
+        if (!mark(window, region ? &around : rectangle, flags)) return 0;
         if (flags & RDW_UPDATENOW) {
             paintNow(window);
             showPixels();
@@ -151,7 +153,7 @@ int32_t RedrawWindow(HWND window, const RECT* rectangle, uint32_t flags) {
 }
 
 int32_t InvalidateRect(HWND window, const RECT* rectangle, int32_t erase) {
-    return RedrawWindow(window, rectangle, RDW_INVALIDATE | (erase ? RDW_ERASE : 0));
+    return RedrawWindow(window, rectangle, 0, RDW_INVALIDATE | (erase ? RDW_ERASE : 0));
 }
 
 int32_t ValidateRect(HWND handle) {
@@ -166,7 +168,7 @@ int32_t ValidateRect(HWND handle) {
 }
 
 int32_t UpdateWindow(HWND window) {
-    return RedrawWindow(window, nullptr, RDW_UPDATENOW);
+    return RedrawWindow(window, nullptr, 0, RDW_UPDATENOW);
 }
 
 int32_t GetUpdateRect(HWND handle, RECT* rectangle) {

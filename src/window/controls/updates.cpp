@@ -295,7 +295,7 @@ void FN_CtlSetStyleBits(obThis*, FN_CTLDATA* control, uint32_t value, uint32_t m
     setStyle(window, GWL_STYLE, value, mask);
     if (control->type() == class_rowscape) FN_RSStyle(control, control->style);
     SetWindowPos(window, 0, 0, 0, 0, 0, changes_frame | SWP_NOREDRAW);
-    RedrawWindow(window, nullptr, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE);
+    RedrawWindow(window, nullptr, 0, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE);
 }
 
 void FN_CtlSetExStyleBits(obThis*, FN_CTLDATA* control, uint32_t value, uint32_t mask) {
@@ -305,7 +305,7 @@ void FN_CtlSetExStyleBits(obThis*, FN_CTLDATA* control, uint32_t value, uint32_t
     const HWND layer = value & WS_EX_TOPMOST ? HWND_TOPMOST : HWND_NOTOPMOST;   // no bit alone moves a window there
     SetWindowPos(window, layer, 0, 0, 0, 0,
                  (changes_frame & ~(mask & WS_EX_TOPMOST ? SWP_NOZORDER : 0)) | SWP_NOREDRAW);
-    RedrawWindow(window, nullptr, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE | RDW_ALLCHILDREN);
+    RedrawWindow(window, nullptr, 0, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE | RDW_ALLCHILDREN);
 }
 
 void FN_UpdReadOnlyField(obThis* session, ob_obinst* instance, uint32_t field) {

@@ -223,7 +223,8 @@ SYSTEM_FUNCTION(fnSetRedraw) {
     if (!control || !(control->style & WS_VISIBLE)) return giveInteger(session, -1);
     const HWND window = control->window;
     SendMessageA(window, WM_SETREDRAW, redraw != 0, 0);
-    if (redraw) RedrawWindow(window, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_FRAME | RDW_ALLCHILDREN | RDW_UPDATENOW);
+    if (redraw)
+        RedrawWindow(window, nullptr, 0, RDW_INVALIDATE | RDW_ERASE | RDW_FRAME | RDW_ALLCHILDREN | RDW_UPDATENOW);
     return giveInteger(session, 1);
 }
 

@@ -179,7 +179,7 @@ void FN_ToolBarSizeRect(FN_TOOLSET* set, uint32_t flags, const RECT* rectangle) 
                          SWP_NOACTIVATE | SWP_NOZORDER);
         if (flags & size_updates_others && !isFixed)
             for (HWND each = GetWindow(held->frame, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT))
-                if (each != held->sheetArea) RedrawWindow(each, nullptr, RDW_UPDATENOW | RDW_ALLCHILDREN);
+                if (each != held->sheetArea) RedrawWindow(each, nullptr, 0, RDW_UPDATENOW | RDW_ALLCHILDREN);
     });
 }
 

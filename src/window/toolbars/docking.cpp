@@ -180,7 +180,7 @@ void toolbars::beginDrag(FN_TOOLSET& set, FN_TOOLGROUP& group, POINT point) {
                                                  : mapped(group.slot->place, group.window, set.frame);
     // Nothing else may paint over the outline: what was inverted would stay.
     FN_ToolBarSize(&set, size_if_waiting);
-    RedrawWindow(set.frame, nullptr, RDW_UPDATENOW | RDW_ALLCHILDREN);
+    RedrawWindow(set.frame, nullptr, 0, RDW_UPDATENOW | RDW_ALLCHILDREN);
     LockWindowUpdate(set.frame);
     drawOutline(set);
 }

@@ -207,7 +207,7 @@ void readSettingsAnew(const Message& message) {
     kzshr_intl();
     if (const FN_CTLDATA* control = message.control())
         FN_ActObjBroadcast(control->session, class_masked_field, message.number, message.word, message.value);
-    RedrawWindow(message.window, nullptr, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE | RDW_UPDATENOW | RDW_ALLCHILDREN);
+    RedrawWindow(message.window, nullptr, 0, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE | RDW_UPDATENOW | RDW_ALLCHILDREN);
 }
 
 bool help(const Message& message) {
