@@ -119,16 +119,17 @@ Place findSaved(const Presentation& presentation, const KeptRow& kept, Place wan
 
 // In a list without a key: the row may have changed, and still lies between the same ones.
 Place findBetweenSame(const Presentation& presentation, const KeptRow& kept) {
+    if (hasKey(presentation)) return no_place;
     const Rows& rows = *presentation.rows;
-    uint32_t same = 0;
+    bool isBeside = false;
     for (const auto& [which, row] :
          {std::pair(beside, kept.row > 1 ? kept.row - 1 : kept.row + 1), std::pair(first_below, kept.row + 1)}) {
         const Place was = kept.was->placeOf(which), now = rows.placeOf(row);
         if (was == no_place) continue;
         if (now == no_place || keyOf(presentation, rows, now) != keyOf(presentation, *kept.was, was)) return no_place;
-        ++same;
+        isBeside = true;
     }
-    return same && !hasKey(presentation) ? rows.placeOf(kept.row) : no_place;
+    return isBeside ? rows.placeOf(kept.row) : no_place;
 }
 
 // Where that row is now. Mostly it is where it was, but lines that wait to be filled are alike.
