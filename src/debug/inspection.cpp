@@ -1,4 +1,4 @@
-// Variables and fields, as a debugger shows them (velmorandine/inspection.h).
+// Variables and fields, as a debugger shows them.
 //
 // A record has a copy of the cell, never a value of its own: what a script holds is only looked at. Where a name stands for
 // something else, as an argument by reference does, it shows what that is. Values from a constant pool are shown by their address

@@ -373,38 +373,45 @@ TEST(PersonTest, WhatIsTypedOverATimersQuestionComesOnlyWhereItWasMeant) {
     }
 }
 
+// A list view or a tree of jobs, whose names can be changed. In the scripts <clear> empties it, <add> takes a name and a picture, and <name> is
+// what EndLabelEdit gets.
+Compiled::Sources jobsWindow(bool isTree, std::string scripts) {
+    const std::pair<std::string, std::string> words[] = {
+        {"<clear>", isTree ? "jobs.DeleteItem(0)" : "jobs.DeleteItems()"},
+        {"<add>(", isTree ? "jobs.InsertItemLast(0, " : "jobs.AddItem("},
+        {"<name>", isTree ? "newtext" : "newlabel"}};
+    scripts =
+        "event Open ()\n <add>(\"Job\", 0)\nend event\npublic function string Told ()\n return Tag\nend function\n" +
+        scripts;
+    for (const auto& [word, meaning] : words)
+        for (size_t at; (at = scripts.find(word)) != std::string::npos;) scripts.replace(at, word.size(), meaning);
+    return {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+            {"main.srw",
+             "global type main from Window\n integer Width = 3000\n integer Height = 2000\n event Read () for "
+             "kzm_custom01\nend type\n"
+             "type jobs from " +
+                 std::string(isTree ? "TreeViewControl" : "ListViewControl") +
+                 " within main\n boolean EditLabels = true\n integer Width = 900\n integer Height = 900\n" +
+                 (isTree ? "" : " ListLook Look = LookList\n") + "end type\n" + scripts}};
+}
+
+void editFirstName(HWND jobs, bool isTree) {
+    SetFocus(jobs);
+    isTree ? SendMessageA(jobs, TVM_EDITLABELA, 0, SendMessageA(jobs, TVM_GETNEXTITEM, TVGN_ROOT, 0))
+           : SendMessageA(jobs, LVM_EDITLABELA, 0, 0);
+}
+
 // And while he types a new name over an item. Where that doesn't come again, the script hears of no name.
 TEST(PersonTest, TypesTheNameOfAnItemThatATimerBringsAgain) {
-    for (const std::string kind : {"ListViewControl", "TreeViewControl"})
+    for (const bool isTree : {false, true})
         for (const bool isThere : {true, false}) {
-            SCOPED_TRACE(kind);
-            const bool isTree = kind[0] == 'T';
-            const std::string clear = isTree ? "DeleteItem(0)" : "DeleteItems()",
-                              add = isTree ? "InsertItemLast(0, \"Job\", 0)" : "AddItem(\"Job\", 0)",
-                              name = isTree ? "newtext" : "newlabel";
-            Application application(
-                {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
-                 {"main.srw",
-                  "global type main from Window\n integer Width = 3000\n integer Height = 2000\nend type\n"
-                  "type jobs from " +
-                      kind +
-                      " within main\n boolean EditLabels = true\n integer Width = 900\n"
-                      " integer Height = 900\nend type\n"
-                      "event Open ()\n jobs." +
-                      add +
-                      "\nend event\n"
-                      "event Timer ()\n jobs." +
-                      clear + "\n" + (isThere ? " jobs." + add + "\n" : "") +
-                      "end event\n"
-                      "event jobs.EndLabelEdit ()\n if IsNull(" +
-                      name + ") then main.Tag += \"null\" else main.Tag += " + name +
-                      "\n"
-                      "end event\npublic function string Told ()\n return Tag\nend function\n"}});
+            SCOPED_TRACE(isTree ? "tree" : "list");
+            Application application(jobsWindow(
+                isTree, "event Timer ()\n <clear>\n" + std::string(isThere ? " <add>(\"Job\", 0)\n" : "") +
+                            "end event\nevent jobs.EndLabelEdit ()\n"
+                            " if IsNull(<name>) then main.Tag += \"null\" else main.Tag += <name>\nend event\n"));
             application.run({[&] {
-                const HWND jobs = application.window("jobs");
-                SetFocus(jobs);
-                isTree ? SendMessageA(jobs, TVM_EDITLABELA, 0, SendMessageA(jobs, TVM_GETNEXTITEM, TVGN_ROOT, 0))
-                       : SendMessageA(jobs, LVM_EDITLABELA, 0, 0);
+                editFirstName(application.window("jobs"), isTree);
                 typeText("ab");
                 serveMessages();
                 PostMessageA(application.window("main"), WM_TIMER, 1, 0);
@@ -421,26 +428,10 @@ TEST(PersonTest, TypesTheNameOfAnItemThatATimerBringsAgain) {
 TEST(PersonTest, BeginsTheNameThatHeHasClickedThoughATimerFillsTheListAnew) {
     for (const bool isTree : {true, false}) {
         SCOPED_TRACE(isTree ? "tree" : "list");
-        const std::string add = isTree ? "jobs.InsertItemLast(0, " : "jobs.AddItem(";
         Application application(
-            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
-             {"main.srw",
-              "global type main from Window\n integer Width = 3000\n integer Height = 2000\nend type\n"
-              "type jobs from " +
-                  std::string(isTree ? "TreeViewControl" : "ListViewControl") +
-                  " within main\n boolean EditLabels = true\n integer Width = 900\n integer Height = 900\n" +
-                  (isTree ? "" : " ListLook Look = LookList\n") +
-                  "end type\n"
-                  "event Open ()\n " +
-                  add +
-                  "\"Job\", 0)\nend event\n"
-                  "event Timer ()\n jobs." +
-                  (isTree ? "DeleteItem(0)" : "DeleteItems()") + "\n " + add + "\"New\", 0)\n " + add +
-                  "\"Job\", 0)\nend event\n"
-                  "event jobs.EndLabelEdit ()\n main.Tag += " +
-                  (isTree ? "newtext" : "newlabel") +
-                  "\nend event\n"
-                  "public function string Told ()\n return Tag\nend function\n"}});
+            jobsWindow(isTree,
+                       "event Timer ()\n <clear>\n <add>(\"New\", 0)\n <add>(\"Job\", 0)\nend event\n"
+                       "event jobs.EndLabelEdit ()\n main.Tag += <name>\nend event\n"));
         const auto clickIt = [&] {
             const HWND jobs = application.window("jobs");
             RECT place{isTree ? static_cast<int32_t>(SendMessageA(jobs, TVM_GETNEXTITEM, TVGN_ROOT, 0)) : LVIR_LABEL, 0,
@@ -464,27 +455,11 @@ TEST(PersonTest, BeginsTheNameThatHeHasClickedThoughATimerFillsTheListAnew) {
 TEST(PersonTest, HisOwnScriptThatFillsTheListAnewFinishesTheName) {
     for (const bool isTree : {true, false}) {
         SCOPED_TRACE(isTree ? "tree" : "list");
-        const std::string add = isTree ? "jobs.InsertItemLast(0, " : "jobs.AddItem(";
-        Application application(
-            {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
-             {"main.srw",
-              "global type main from Window\n string Name = \"Job\"\n event Read () for kzm_custom01\nend type\n"
-              "type jobs from " +
-                  std::string(isTree ? "TreeViewControl" : "ListViewControl") +
-                  " within main\n boolean EditLabels = true\nend type\n"
-                  "event Open ()\n event Read()\nend event\n"
-                  "event Read ()\n jobs." +
-                  (isTree ? "DeleteItem(0)" : "DeleteItems()") + "\n " + add +
-                  "Name, 0)\nend event\n"
-                  "event jobs.EndLabelEdit ()\n main.Name = " +
-                  (isTree ? "newtext" : "newlabel") +
-                  "\nend event\n"
-                  "public function string Told ()\n return Name\nend function\n"}});
+        Application application(jobsWindow(isTree,
+                                           "event Read ()\n <clear>\n <add>(Tag, 0)\nend event\n"
+                                           "event jobs.EndLabelEdit ()\n main.Tag = <name>\nend event\n"));
         application.run({[&] {
-            const HWND jobs = application.window("jobs");
-            SetFocus(jobs);
-            isTree ? SendMessageA(jobs, TVM_EDITLABELA, 0, SendMessageA(jobs, TVM_GETNEXTITEM, TVGN_ROOT, 0))
-                   : SendMessageA(jobs, LVM_EDITLABELA, 0, 0);
+            editFirstName(application.window("jobs"), isTree);
             typeText("Roof");
             serveMessages();
             const platform::Unprompted person(false);

@@ -49,7 +49,7 @@ struct DatabaseState final : PresentationPart {
     } sent;
     bool isAnnouncing = false;   // SqlSending runs
 
-    std::string statement;   // of the last Retrieve, with its values
+    std::string statement;   // of the last Retrieve, with its values, where some columns are of no table
     bool isCancelled = false;
     std::function<void()> later;   // what a timer wanted to retrieve while a script asked about the rows
 };

@@ -183,8 +183,11 @@ bool Retrieval::execute(const Arguments& passed, bool& isLeftOut) {
     isLeftOut = answer != go_on;
     if (isLeftOut) return true;
     DatabaseState& state = databaseState(it_);
-    state.statement = state.sent.isReplaced ? state.sent.preview : sql_->written();
-    return (state.sent.isReplaced ? access_.run(state.statement.c_str()) : sql_->execute()) || fail();
+    const std::string preview = state.sent.isReplaced ? state.sent.preview : "";
+    state.statement.clear();
+    if (!std::ranges::all_of(description_.columnParts(), isOfTable))
+        state.statement = state.sent.isReplaced ? preview : sql_->written();
+    return (state.sent.isReplaced ? access_.run(preview.c_str()) : sql_->execute()) || fail();
 }
 
 int64_t Retrieval::run(const Arguments& passed) {
@@ -297,8 +300,7 @@ void reselectOthers(const Presentation& presentation, Access& access, const std:
     Rows& rows = *presentation.rows;
     std::vector<const Part*> columns;
     for (const Part& part : presentation.description.columnParts()) columns.push_back(&part);
-    if (statement.empty() || std::ranges::all_of(columns, [](const Part* each) { return isOfTable(*each); })) return;
-    if (!access.run(statement.c_str())) return;
+    if (statement.empty() || !access.run(statement.c_str())) return;
     Results results(access.block(), columns);
     const auto isIt = [&](const Part* part) {
         return !part->key || sameValue(results.value(part->column - 1), rows.retrievedItem(place, part->column));

@@ -531,7 +531,7 @@ void BandPainter::paintHeadings() const {
                 9;   // at the end away from the text, or in the corner above it where there is no room for both
             const RECT room = widthOf(context_, part.heading) + size + 2 <= text.width()
                                   ? text.movedBy(0, 7)
-                                  : RECT{own.left, top - 2, own.right - 1, bottom};
+                                  : RECT{own.left + 2, top - 2, own.right - 2, bottom};
             const int32_t left = isRight && !canvas_.mirroredIn ? room.left : room.right - size;
             const RECT arrow{left, room.top, left + size, room.top + size};
             drawControl(arrow, DFC_SCROLL, (direction > 0 ? DFCS_SCROLLUP : DFCS_SCROLLDOWN) | DFCS_FLAT);

@@ -60,6 +60,17 @@ bool lose() {
     return true;
 }
 
+// Up to the key that ends it, or one that leads to another item.
+bool isRestOfName(const MSG& message) {
+    const HWND renaming = std::exchange(thread_state.typed.renaming, 0);
+    const auto key = static_cast<int32_t>(message.word);
+    const bool leadsOn = key == VK_UP || key == VK_DOWN || key == VK_PRIOR || key == VK_NEXT;
+    if (!renaming || renaming != message.window || leadsOn) return false;
+    const bool isEnd = key == VK_RETURN || key == VK_ESCAPE || key == VK_TAB;
+    if (!isEnd) thread_state.typed.renaming = renaming;
+    return true;
+}
+
 bool isForWhatHasGone(const MSG& message) {
     TypedText& typed = thread_state.typed;
     const uint32_t answered = std::exchange(typed.answeredAt, 0);
@@ -67,13 +78,7 @@ bool isForWhatHasGone(const MSG& message) {
         typed.missedUntil = message.time + time_to_hear;
         return true;
     }
-    const HWND renaming = std::exchange(typed.renaming, 0);
-    const auto key = static_cast<int32_t>(message.word);
-    if (renaming == message.window && key != VK_UP && key != VK_DOWN && key != VK_PRIOR && key != VK_NEXT) {
-        const bool isEnd = key == VK_RETURN || key == VK_ESCAPE || key == VK_TAB;
-        if (!isEnd) typed.renaming = renaming;
-        return renaming;
-    }
+    if (isRestOfName(message)) return true;
     // Nothing had happened for a moment, and he has pressed the letter once more, perhaps just before the answer.
     const bool isNear = message.time - answered + time_between_letters < 2 * time_between_letters;
     return answered && isKeyAgain() && isNear && canType(message.window);
